@@ -5,28 +5,28 @@ import { pathToFileURL } from 'node:url';
 import type { Area } from './core.ts';
 
 const files = globSync(join(process.cwd(), 'demo-server', '*', 'index.ts')).sort();
-const found = new Map<string, Area>();
-const keep = (file: string, module: { area?: Area }) => {
+const areasByFolder = new Map<string, Area>();
+const addArea = (file: string, module: { area?: Area }) => {
   if (!module.area) throw new Error(`${file} exports no \`area\``);
-  found.set(basename(dirname(file)), module.area);
+  areasByFolder.set(basename(dirname(file)), module.area);
 };
 
 /** Once, before the first io. Tests under jest can't wait while they load: there `require` has it done by now. */
-export async function findAreas(): Promise<void> {
-  if (!found.size) for (const file of files) keep(file, await import(pathToFileURL(file).href));
+export async function loadAreas(): Promise<void> {
+  if (!areasByFolder.size) for (const file of files) addArea(file, await import(pathToFileURL(file).href));
 }
-if (typeof require === 'function') for (const file of files) keep(file, require(file));
+if (typeof require === 'function') for (const file of files) addArea(file, require(file));
 
 /** In the order of their rows: what an area refers to stands before it. */
 export function areasInOrder(): Area[] {
-  const done = new Set<Area>();
-  const add = (name: string, from: string) => {
-    const area = found.get(name);
-    if (!area) throw new Error(`demo-server/${from} comes after "${name}", which isn't there`);
-    if (done.has(area)) return;
-    for (const other of area.after ?? ['documents']) add(other, name);
-    done.add(area);
+  const ordered = new Set<Area>();
+  const add = (name: string, requiredBy: string) => {
+    const area = areasByFolder.get(name);
+    if (!area) throw new Error(`demo-server/${requiredBy} comes after "${name}", which isn't there`);
+    if (ordered.has(area)) return;
+    for (const dependency of area.dependsOn ?? ['documents']) add(dependency, name);
+    ordered.add(area);
   };
-  for (const name of found.keys()) add(name, name);
-  return [...done];
+  for (const name of areasByFolder.keys()) add(name, name);
+  return [...ordered];
 }

@@ -1,9 +1,9 @@
 /** Balances and movements follow from the stored documents; nothing here is stored itself. */
-import { type Ctx, type Db, decimal, type Row } from './core.ts';
+import { type CallContext, type Db, decimal, type Row } from './core.ts';
 import { keyOf } from './json.ts';
 
 /** "bcs_banka_fisi.m_kalemler": every line is a booking and takes what it lacks from its document. */
-export function bookingsOf(db: Db, source: string): Row[] {
+export function bookingsFrom(db: Db, source: string): Row[] {
   const [table, lines] = source.split('.');
   return db
     .table(table!)
@@ -21,14 +21,14 @@ export function bookingsOf(db: Db, source: string): Row[] {
 }
 
 /** Tells whether a row lies in the period that a call is made in; some ask for all periods. */
-export function inPeriod({ params, donem_kodu }: Row, db: Db): (row: Row) => boolean {
+export function periodFilter({ params, donem_kodu }: Row, db: Db): (row: Row) => boolean {
   const period = params?.__tumdonemler
     ? undefined
     : db.table('sis_donem').find(row => row.donemkodu === Number(donem_kodu));
   return row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi);
 }
 
-export const owed = (row: Row) => Number(row.borc) - Number(row.alacak);
+export const debitMinusCredit = (row: Row) => Number(row.borc) - Number(row.alacak);
 /** The two columns in which lists show a balance. */
 export const balanceColumns = (balance: number) => ({
   bakiye: decimal(Math.abs(balance).toFixed(2)),
@@ -36,7 +36,7 @@ export const balanceColumns = (balance: number) => ({
 });
 
 /** The records of a table, each with what its bookings add up to. */
-export function withBalances(table: string, ledger: string, ctx: Ctx): Row[] {
+export function recordsWithBalances(table: string, ledger: string, ctx: CallContext): Row[] {
   const byRecord = Map.groupBy(ctx.ledger(ledger), row => row[`_key_${table}`]);
   return ctx.db.table(table).map(record => {
     const rows = byRecord.get(record._key) ?? [];
@@ -46,7 +46,7 @@ export function withBalances(table: string, ledger: string, ctx: Ctx): Row[] {
       ...record,
       toplamborc: sum('borc'),
       toplamalacak: sum('alacak'),
-      ...balanceColumns(rows.reduce((total, row) => total + owed(row), 0)),
+      ...balanceColumns(rows.reduce((total, row) => total + debitMinusCredit(row), 0)),
     };
   });
 }
@@ -56,25 +56,25 @@ export function withRunningBalance(
   rows: Row[],
   args: Row,
   db: Db,
-  whose: (row: Row) => unknown = () => undefined,
-  columns: (balance: number) => Row = balanceColumns,
+  ownerOf: (row: Row) => unknown = () => undefined,
+  columnsOf: (balance: number) => Row = balanceColumns,
 ): Row[] {
   const sums = new Map<unknown, number>();
   return rows
     .sort((a, b) => `${a.tarih} ${a.saat ?? ''}`.localeCompare(`${b.tarih} ${b.saat ?? ''}`))
     .map((row): Row => {
-      const balance = (sums.get(whose(row)) ?? 0) + owed(row);
-      sums.set(whose(row), balance);
-      return { ...row, ...columns(balance) };
+      const balance = (sums.get(ownerOf(row)) ?? 0) + debitMinusCredit(row);
+      sums.set(ownerOf(row), balance);
+      return { ...row, ...columnsOf(balance) };
     })
-    .filter(inPeriod(args, db))
+    .filter(periodFilter(args, db))
     .reverse();
 }
 
 /** The bookings of one record, or of all. */
-export function movementsOf(table: string, ledger: string, args: Row, ctx: Ctx): Row[] {
+export function movementsOf(table: string, ledger: string, args: Row, ctx: CallContext): Row[] {
   const wanted = keyOf(args.params?._key);
-  const owner = (row: Row) => row[`_key_${table}`];
-  const rows = ctx.ledger(ledger).filter(row => !wanted || owner(row) === wanted);
-  return withRunningBalance(rows, args, ctx.db, owner);
+  const recordOf = (row: Row) => row[`_key_${table}`];
+  const rows = ctx.ledger(ledger).filter(row => !wanted || recordOf(row) === wanted);
+  return withRunningBalance(rows, args, ctx.db, recordOf);
 }

@@ -5,97 +5,97 @@
  */
 import type { Row } from './core.ts';
 
-const MONEY = ['lira', 'dollar', 'euro', 'pound'] as const;
-export type Money = (typeof MONEY)[number];
+const CURRENCY_NAMES = ['lira', 'dollar', 'euro', 'pound'] as const;
+export type CurrencyName = (typeof CURRENCY_NAMES)[number];
 
 /** Where somebody works, by the codes of warehouses; usually wherever his role does, beginning with the company's oldest. */
-interface Place {
+interface Workplace {
   /** '' is nobody's own. */
-  own?: string;
-  only?: string;
+  ownWarehouse?: string;
+  onlyWarehouse?: string;
   /** How many pieces are there isn't told to him. */
-  blind?: true;
+  hidesQuantities?: true;
 }
 
-interface Company {
+interface CompanySetup {
   name: string;
   /** Its records have later keys than this, but for a few. */
-  keys: bigint;
+  lastKeyBefore: bigint;
   /** Those few, by their codes. */
-  known: Record<string, bigint>;
-  money: Record<Money, bigint>;
+  fixedKeys: Record<string, bigint>;
+  currencyKeys: Record<CurrencyName, bigint>;
   /** What its people call the main currency. */
-  lira: string;
+  mainCurrencyName: string;
   /** With their warehouses, from the oldest on. */
   branches: [code: string, name: string, warehouses: string[]][];
   /** The month with which its books begin. */
-  year: number;
-  places: Record<string, Place>;
+  firstMonthOfYear: number;
+  workplaces: Record<string, Workplace>;
   /** A user's own cash box. */
-  box: string;
+  defaultCashBox: string;
   /** Payment plans that are offered where a sale is paid. */
-  plans: RegExp;
+  paymentPlansForSales: RegExp;
   /** Whether that day's rates are known at that time. */
   hasRates(day: string, time: string): boolean;
   /** Goods that are sold out. */
-  lacks: RegExp;
+  soldOut: RegExp;
   /** Goods whose price is asked for. */
-  unpriced: RegExp;
+  withoutPrice: RegExp;
   /** Goods and dishes on offer. */
-  offers: RegExp;
-  happyHour: RegExp;
+  onSpecialOffer: RegExp;
+  inHappyHour: RegExp;
   /** Whether the first price list has its VAT in it. */
-  withVat: boolean;
+  pricesIncludeVat: boolean;
   /** Goods are sent to its other branches, too, by people who don't work there. */
-  sendsAnywhere: boolean;
+  canSendToAnyBranch: boolean;
   /** Form descriptions name branches, warehouses and fixed lists, but leave it to the client to fill them in. */
-  isBrief: boolean;
+  leavesOutChoices: boolean;
   /** Fields that have to be filled, and those that nobody types into, besides the usual ones. */
-  demands: string[];
-  locks: string[];
+  mandatoryFields: string[];
+  readOnlyFields: string[];
   parameters: Record<string, string | number>;
   /** Titles of its own reports, by the standard ones that they stand for. */
-  reports: Record<string, string>;
+  reportTitles: Record<string, string>;
   /** Rights that its roles don't hold, and calls that it refuses them. */
-  withholds: Record<string, RegExp>;
+  refusedByRole: Record<string, RegExp>;
 }
 
-const first: Company = {
+const firstCompany: CompanySetup = {
   name: 'Yelduran Grup Ticaret ve Turizm A.Ş.',
-  keys: 9223365439785137000n,
-  known: { K01: 4142n, '01': 3829n, '02': 3835n, '03': 3840n, '04': 3843n },
-  money: { lira: 9223365439785136625n, dollar: 1835n, euro: 1837n, pound: 1839n },
-  lira: 'TL',
+  lastKeyBefore: 9223365439785137000n,
+  fixedKeys: { K01: 4142n, '01': 3829n, '02': 3835n, '03': 3840n, '04': 3843n },
+  currencyKeys: { lira: 9223365439785136625n, dollar: 1835n, euro: 1837n, pound: 1839n },
+  mainCurrencyName: 'TL',
   branches: [
     ['01', 'Merkez', ['Merkez Depo', 'Mağaza', 'İade Deposu']],
     ['02', 'Sahil', ['Sahil Depo', 'Otel Ambarı']],
     ['03', 'Atölye', ['Üretim Deposu']],
     ['04', 'Havalimanı', ['Havalimanı Reyonu']],
   ],
-  year: 1,
-  places: {},
-  box: 'K01',
-  plans: /./,
+  firstMonthOfYear: 1,
+  workplaces: {},
+  defaultCashBox: 'K01',
+  paymentPlansForSales: /./,
   hasRates: () => true,
-  lacks: /^$/,
-  unpriced: /^$/,
-  offers: /^KRT-004$/,
-  happyHour: /^$/,
-  withVat: true,
-  sendsAnywhere: false,
-  isBrief: false,
-  demands: [],
-  locks: [],
+  soldOut: /^$/,
+  withoutPrice: /^$/,
+  onSpecialOffer: /^KRT-004$/,
+  inHappyHour: /^$/,
+  pricesIncludeVat: true,
+  canSendToAnyBranch: false,
+  leavesOutChoices: false,
+  mandatoryFields: [],
+  readOnlyFields: [],
   parameters: {},
-  reports: {},
-  withholds: {},
+  reportTitles: {},
+  refusedByRole: {},
 };
 
 const CITIES =
   'Adana Ankara Antalya Bursa Denizli Eskişehir Gaziantep Isparta İstanbul İzmir Kayseri Konya Muğla Şanlıurfa Van';
 /** A chain: the oldest branches aren't the first of any list, and each has warehouses of the same names. */
-const chain = [50, 17, 2, ...Array.from({ length: 60 }, (_, i) => i + 1)];
-const shop = (n: number): Company['branches'][number] => {
+const branchNumbers = [50, 17, 2, ...Array.from({ length: 60 }, (_, i) => i + 1)];
+const createBranch = (n: number): CompanySetup['branches'][number] => {
   const code = String(n).padStart(3, '0');
   return [
     code,
@@ -104,38 +104,38 @@ const shop = (n: number): Company['branches'][number] => {
   ];
 };
 
-const second: Company = {
+const secondCompany: CompanySetup = {
   name: 'Yelduran Deneme Ltd. Şti.',
-  keys: 9223365441120000000n,
-  known: { GS1: 9223365441119000021n },
-  money: {
+  lastKeyBefore: 9223365441120000000n,
+  fixedKeys: { GS1: 9223365441119000021n },
+  currencyKeys: {
     lira: 2204n,
     dollar: 9223365441119000011n,
     euro: 9223365441119000012n,
     pound: 9223365441119000013n,
   },
-  lira: 'TRY',
-  branches: [...new Set(chain)].map(shop),
-  year: 7,
-  places: {
-    satis: { own: '171' },
-    depo: { only: '501' },
-    onburo: { blind: true },
-    muhasebe: { own: '' },
+  mainCurrencyName: 'TRY',
+  branches: [...new Set(branchNumbers)].map(createBranch),
+  firstMonthOfYear: 7,
+  workplaces: {
+    satis: { ownWarehouse: '171' },
+    depo: { onlyWarehouse: '501' },
+    onburo: { hidesQuantities: true },
+    muhasebe: { ownWarehouse: '' },
   },
-  box: 'K02',
-  plans: /NAKIT|KREDİ KARTI/,
+  defaultCashBox: 'K02',
+  paymentPlansForSales: /NAKIT|KREDİ KARTI/,
   // On Sundays nobody publishes any, on other days not before nine.
   hasRates: (day, time) => new Date(`${day}T12:00`).getDay() !== 0 && time >= '09:00',
-  lacks: /^(KRT-01[05]|GDA-03[03]|HRD-04[48])$/,
-  unpriced: /^(KRT-012|GDA-028|HRD-050)$/,
-  offers: /^(KRT-00[4-9]|GDA-02\d)$/,
-  happyHour: /Kebap|Limonata/,
-  withVat: false,
-  sendsAnywhere: true,
-  isBrief: true,
-  demands: ['scf_marka.marka', 'gts_notlar.konu'],
-  locks: ['scf_carikart.uyarinotu'],
+  soldOut: /^(KRT-01[05]|GDA-03[03]|HRD-04[48])$/,
+  withoutPrice: /^(KRT-012|GDA-028|HRD-050)$/,
+  onSpecialOffer: /^(KRT-00[4-9]|GDA-02\d)$/,
+  inHappyHour: /Kebap|Limonata/,
+  pricesIncludeVat: false,
+  canSendToAnyBranch: true,
+  leavesOutChoices: true,
+  mandatoryFields: ['scf_marka.marka', 'gts_notlar.konu'],
+  readOnlyFields: ['scf_carikart.uyarinotu'],
   parameters: {
     'bcs.bordro.not.bilgi': 'H',
     'bcs.fisno.enabled': 'E',
@@ -206,8 +206,8 @@ const second: Company = {
     'sis.sistem.herzamanbuyukharf': 'E',
     'ure.ure.uretimemri.gerceklesen.soru': 'E',
   },
-  reports: { scf3101a: 'Yelduran Tahsilat Makbuzu' },
-  withholds: {
+  reportTitles: { scf3101a: 'Yelduran Tahsilat Makbuzu' },
+  refusedByRole: {
     satis: /^gen\.scf\.scf[23]000|^gen\.sis\.sis1250\.06|^scf\.scf2100\.1[45]/,
     muhasebe: /^gen\.scf\.scf1100\.03/,
     onburo: /^ote\.ote3100|^scf_odeme_plani_/,
@@ -217,9 +217,9 @@ const second: Company = {
   },
 };
 
-const companies = [first, second];
-export const companyOf = ({ company }: { company: number }): Company => companies[company - 1]!;
-export const isWithheld = (db: { company: number }, role: string, what: string): boolean =>
-  !!companyOf(db).withholds[role]?.test(what);
-export const placeOf = (db: { company: number }, user: Row): Place =>
-  companyOf(db).places[user.kullaniciadi] ?? {};
+const companies = [firstCompany, secondCompany];
+export const companyOf = ({ company }: { company: number }): CompanySetup => companies[company - 1]!;
+export const isRefusedToRole = (db: { company: number }, role: string, rightOrMethod: string): boolean =>
+  !!companyOf(db).refusedByRole[role]?.test(rightOrMethod);
+export const workplaceOf = (db: { company: number }, user: Row): Workplace =>
+  companyOf(db).workplaces[user.kullaniciadi] ?? {};

@@ -1,6 +1,6 @@
 /** What an area gets for a few lines of declaration. */
 import type { Area, Row } from './core.ts';
-import { createWorld } from './world.ts';
+import { createErp } from './world.ts';
 
 const mockArea: Area = {
   forms: {
@@ -13,12 +13,12 @@ const mockArea: Area = {
       },
     ],
   },
-  records: 'gem_gemi   Gemi   kodu aciklama',
+  lookups: 'gem_gemi   Gemi   kodu aciklama',
   menu: `
     Gemiler ico_stok
       Gem1000 Gemiler
   `,
-  samples: { gem_gemi: [3, '', { aciklama: 'Feribot|Yelkenli' }] },
+  sampleRows: { gem_gemi: [3, '', { aciklama: 'Feribot|Yelkenli' }] },
   ledgers: { yakit: 'gem_yakit.m_kalemler' },
   balances: { gem_gemi: 'yakit' },
 };
@@ -27,10 +27,10 @@ jest.mock('./areas.ts', () => {
   return { areasInOrder: () => [...areasInOrder(), mockArea] };
 });
 
-const world = createWorld();
-const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
+const erp = createErp();
+const session_id = erp.answerCall('login', { username: 'demo', password: 'demo' }).msg;
 const ask = (method: string, args: Row = {}): any =>
-  world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result;
+  erp.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result;
 const movements = (_key: unknown): Row[] =>
   ask('gem_gemi_hareket_listele', { params: { _key, __tumdonemler: true } });
 
@@ -51,7 +51,7 @@ test('rows, lines, template, field list and menu follow from a form', () => {
     caption: 'Gemiler',
     submenu: [{ prms: ['Gem1000', 'gem1000', 'gem', 'New', 'Normal', 'Gemiler', {}] }],
   });
-  expect(world.unknown()).toEqual([]);
+  expect(erp.unknownNames()).toEqual([]);
 });
 
 test('balances follow from the stored documents: one more booking, another balance', () => {

@@ -4,7 +4,7 @@
  * AN AREA is a folder beside this file whose index.ts exports `area`. Nothing else names it. All of this is a whole one:
  *
  *   import type { Area } from '../core.ts';
- *   import { sheet } from '../reports/listed.ts';
+ *   import { recordReport } from '../reports/listed.ts';
  *
  *   export const area: Area = {
  *     // A form: page title → columns. "*" must be filled, "#" is numbered by the server; more marks in forms.ts.
@@ -32,7 +32,7 @@
  *     // add, change, remove) and .05; "-" is the code alone.
  *     rights: 'ote ote9050*:05 ote1200*',
  *     // On paper: one row with its columns. `listing` has rows with their sums.
- *     reports: { ote1201a: sheet('Fiş', 'ote1200', 'fisno', 'tarih aciklama') },
+ *     reports: { ote1201a: recordReport('Fiş', 'ote1200', 'fisno', 'tarih aciklama') },
  *     // In the main menu, unless it stands there already.
  *     menu: `
  *       Otel ico_otel
@@ -74,53 +74,53 @@ import { keyOf } from './json.ts';
 
 export type { Row } from './evaluate.ts';
 export type Reply = { code?: number | string; msg?: string; result?: unknown; [more: string]: unknown };
-export type Method = (args: Row, ctx: Ctx) => Reply | undefined;
-type Step = (row: Row, ctx: Ctx, old?: Row) => void;
+export type Method = (args: Row, ctx: CallContext) => Reply | undefined;
+type StoringHook = (row: Row, ctx: CallContext, old?: Row) => void;
 /** Columns by page: see forms.ts. A screen that depends on more than its table gives its pages itself. */
-export type Pages = [table: string, pages: Record<string, string>];
-export type Form = Pages | ((ctx: Ctx) => Row[]);
+export type FormPages = [table: string, pages: Record<string, string>];
+export type FormTemplate = FormPages | ((ctx: CallContext) => Row[]);
 /** Rows to invent: see samples.ts. */
-export type Sample = [count: number, columns: string, given?: Record<string, unknown>];
+export type SampleRows = [count: number, columns: string, given?: Record<string, unknown>];
 /** Where a list takes a column from that its rows don't have: see words.ts. */
-export type Join = string | ((row: Row, db: Db) => unknown);
+export type ColumnSource = string | ((row: Row, db: Db) => unknown);
 export type Area = {
-  after?: string[];
+  dependsOn?: string[];
   tables?: string[];
-  samples?: Record<string, Sample>;
+  sampleRows?: Record<string, SampleRows>;
   balances?: Record<string, string>;
   lists?: Record<string, string>;
   rights?: string;
   reports?: Record<string, Report>;
   menu?: string;
   parameters?: Record<string, string | number>;
-  texts?: Record<string, string>;
+  messages?: Record<string, string>;
   seed?: (db: Db) => void;
   methods?: Record<string, Method>;
-  views?: Record<string, (args: Row, ctx: Ctx) => Row[]>;
-  before?: Record<string, Step>;
-  stored?: Record<string, Step>;
+  computedLists?: Record<string, (args: Row, ctx: CallContext) => Row[]>;
+  beforeStoring?: Record<string, StoringHook>;
+  afterStoring?: Record<string, StoringHook>;
   ledgers?: Record<string, string | ((db: Db) => Row[])>;
-  forms?: Record<string, Form>;
-  joins?: Record<string, Join[]>;
-  words?: string;
-  records?: string;
+  forms?: Record<string, FormTemplate>;
+  joinedColumns?: Record<string, ColumnSource[]>;
+  columnTitles?: string;
+  lookups?: string;
 };
 
 export type Report = {
   title: string;
   /** The parameter page's fields, after the design; further pages. */
-  fields: (ctx: Ctx) => Row[];
-  pages?: (ctx: Ctx) => Row[];
+  parameterFields: (ctx: CallContext) => Row[];
+  parameterPages?: (ctx: CallContext) => Row[];
   /** Names the functions that fill branch and warehouse choices on the client. */
-  functions?: string;
-  make: (param: Row, ctx: Ctx) => Paper;
+  clientFunctions?: string;
+  createContent: (param: Row, ctx: CallContext) => ReportContent;
 };
 
 /** A report as such, before it becomes a PDF or text for a printer. */
-export type Paper = {
+export type ReportContent = {
   title: string;
   /** Above the table: name and value. */
-  facts: [string, string][];
+  details: [string, string][];
   /** Title and width in letters; amounts stand at the right. */
   columns: [title: string, width: number, side?: 'right'][];
   rows: string[][];
@@ -134,40 +134,40 @@ export type Login = {
   lang: string;
   /** Calls on an open document name no company: it is the one of the call before. */
   company?: number;
-  notes: Map<string, any>;
+  state: Map<string, any>;
 };
-export type Ctx = {
+export type CallContext = {
   db: Db;
   companies: Db[];
-  forms: Record<string, Form>;
+  forms: Record<string, FormTemplate>;
   menus: string[];
   user: Row;
   login: Login;
   now: () => Date;
   today: () => string;
   /** The rows as a list call returns them: with joined texts, filtered, sorted, one page. */
-  list: (rows: Row[], args: Row) => Row[];
+  queryRows: (rows: Row[], args: Row) => Row[];
   /** All bookings of a kind: 'cari', 'stok', 'kasa', 'banka' … */
   ledger: (name: string) => Row[];
   /** Another method, with this call's session: `ctx.call('scf_stokkart_getir', { key })`. */
   call: (method: string, args: Row) => Reply;
   /** Something the server doesn't know; tests fail on it. */
-  unknown: (what: string) => void;
+  reportUnknown: (what: string) => void;
 };
 
-export class Refusal extends Error {
+export class ReplyError extends Error {
   reply: Reply;
   constructor(reply: Reply) {
     super(reply.msg);
     this.reply = reply;
   }
 }
-export const refuse = (...errors: string[]) => new Refusal({ code: 202, msg: errors[0], errors });
-export const fail = (msg: string, code = 400) => new Refusal({ code, msg });
+export const refusal = (...errors: string[]) => new ReplyError({ code: 202, msg: errors[0], errors });
+export const failure = (msg: string, code = 400) => new ReplyError({ code, msg });
 
-export const dayText = (date: Date) =>
+export const dayOf = (date: Date) =>
   [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(n => String(n).padStart(2, '0')).join('-');
-export const timeText = (date: Date) =>
+export const timeOf = (date: Date) =>
   [date.getHours(), date.getMinutes(), date.getSeconds()].map(n => String(n).padStart(2, '0')).join(':');
 /** Amounts, quantities and rates travel as texts of ten places. */
 export const decimal = (value: number | string) => new Big(value || 0).toFixed(10);
@@ -178,33 +178,33 @@ export const newestFirst = (a: Row, b: Row) =>
 
 export type Db = ReturnType<typeof createDb>;
 /** Keys lie beyond 2^53 and follow one another, so a key that was a double anywhere hits another record at once. */
-export const createKeys = (company: number) => ({
-  last: companyOf({ company }).keys,
-  index: new Map<bigint, Row>(),
+export const createKeyIndex = (company: number) => ({
+  lastKey: companyOf({ company }).lastKeyBefore,
+  rowsByKey: new Map<bigint, Row>(),
 });
 
 export function createDb(
   company: number,
   now: () => Date,
-  keys = createKeys(company),
+  keyIndex = createKeyIndex(company),
   tables = new Map<string, Row[]>(),
 ) {
-  const { index } = keys;
-  const nextKey = () => ++keys.last;
+  const { rowsByKey } = keyIndex;
+  const nextKey = () => ++keyIndex.lastKey;
 
   /** Makes a row and its lines findable by key; those without one get it here. */
-  function remember(row: Row): Row {
+  function indexRow(row: Row): Row {
     row._key ||= nextKey();
-    index.set(row._key, row);
+    rowsByKey.set(row._key, row);
     for (const field in row)
       if (field.startsWith('m_') && isLines(field, row[field]))
-        for (const line of row[field] ?? []) if (isRow(line)) remember(line);
+        for (const line of row[field] ?? []) if (isRow(line)) indexRow(line);
     return row;
   }
 
   return {
     company,
-    ...companyOf({ company }).money,
+    ...companyOf({ company }).currencyKeys,
     tables,
     now,
     nextKey,
@@ -212,37 +212,37 @@ export function createDb(
     day: (offset = 0) => {
       const date = now();
       date.setDate(date.getDate() + offset);
-      return dayText(date);
+      return dayOf(date);
     },
     table(name: string): Row[] {
       if (!tables.has(name)) tables.set(name, []);
       return tables.get(name)!;
     },
-    find: (key: unknown): Row | undefined => index.get(keyOf(key)),
+    find: (key: unknown): Row | undefined => rowsByKey.get(keyOf(key)),
     add(table: string, values: Row): Row {
       const row: Row = { _key: 0n, ...values };
-      row._cdate ??= `${dayText(now())} ${timeText(now())}`;
+      row._cdate ??= `${dayOf(now())} ${timeOf(now())}`;
       const rows = this.table(table);
       if (rows[0] && '_date' in rows[0]) row._date ??= row._cdate;
       // A filter such as `_key_scf_fatura` = 0 must find new rows too, so they get every column of the table.
-      for (const [field, value] of Object.entries(rows[0] ?? {})) row[field] ??= unset(field, value);
-      rows.push(remember(row));
+      for (const [field, value] of Object.entries(rows[0] ?? {})) row[field] ??= emptyValueLike(field, value);
+      rows.push(indexRow(row));
       return row;
     },
-    remember,
+    indexRow: indexRow,
     remove(table: string, row: Row) {
       const rows = this.table(table);
       const place = rows.indexOf(row);
-      if (place < 0) throw fail('Kayıt bulunamadı.');
+      if (place < 0) throw failure('Kayıt bulunamadı.');
       rows.splice(place, 1);
-      index.delete(row._key);
+      rowsByKey.delete(row._key);
     },
   };
 }
 
-const unsetFlags: Row = { iptal: '-', kilitli: 'f', durum: 'A' };
-function unset(field: string, example: unknown) {
-  if (field in unsetFlags) return unsetFlags[field];
+const emptyFlags: Row = { iptal: '-', kilitli: 'f', durum: 'A' };
+function emptyValueLike(field: string, example: unknown) {
+  if (field in emptyFlags) return emptyFlags[field];
   if (isReference(field)) return 0;
   if (Array.isArray(example)) return [];
   if (typeof example === 'number') return 0;

@@ -2,19 +2,21 @@
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 
-const entry = /(\w+): \(\) =>\s*import\('(.+?)'\)\.then\(\w+ => \w+\.([\w.]+)\)/g;
+const screenEntry = /(\w+): \(\) =>\s*import\('(.+?)'\)\.then\(\w+ => \w+\.([\w.]+)\)/g;
 
 /** Registered name to a function that loads what stands behind it. */
-export const declaredScreens = (
+export const registeredScreens = (
   load: (file: string) => any,
   folder = process.cwd(),
 ): Map<string, () => any> =>
   new Map(
     globSync(join(folder, 'src/**/screens.ts')).flatMap(file =>
-      [...readFileSync(file, 'utf8').matchAll(entry)].map(([, name, path, exported]): [string, () => any] => [
-        name!,
-        () =>
-          exported!.split('.').reduce((value, part) => value?.[part], load(resolve(dirname(file), path!))),
-      ]),
+      [...readFileSync(file, 'utf8').matchAll(screenEntry)].map(
+        ([, name, path, exported]): [string, () => any] => [
+          name!,
+          () =>
+            exported!.split('.').reduce((value, part) => value?.[part], load(resolve(dirname(file), path!))),
+        ],
+      ),
     ),
   );

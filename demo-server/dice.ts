@@ -1,5 +1,5 @@
 /** Numbers that look drawn and are the same in every run. */
-export function dice(seed: number) {
+export function createRandom(seed: number) {
   let state = seed * 2654435761;
   const next = () => {
     state = (state + 0x6d2b79f5) | 0;
@@ -7,11 +7,11 @@ export function dice(seed: number) {
     t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
     return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
   };
-  const below = (most: number) => Math.floor(next() * most);
+  const integerBelow = (limit: number) => Math.floor(next() * limit);
   return {
-    chance: (share: number) => next() < share,
-    below,
-    of: <T>(all: readonly T[]): T => all[below(all.length)]!,
+    chance: (probability: number) => next() < probability,
+    integerBelow: integerBelow,
+    pick: <T>(items: readonly T[]): T => items[integerBelow(items.length)]!,
   };
 }
-export type Dice = ReturnType<typeof dice>;
+export type Random = ReturnType<typeof createRandom>;

@@ -1,5 +1,5 @@
 /** @jest-environment node */
-import { evaluate, type Row } from './evaluate.ts';
+import { queryRows, type Row } from './evaluate.ts';
 
 const rows: Row[] = [
   {
@@ -33,7 +33,7 @@ const rows: Row[] = [
     etiket: [5, 7],
   },
 ];
-const found = (args: Row) => evaluate(rows, args).map(row => row.no);
+const found = (args: Row) => queryRows(rows, args).map(row => row.no);
 const filter = (field: string, operator: string, value: unknown) =>
   found({ filters: [{ field, operator, value }] });
 

@@ -4,57 +4,57 @@ import { type FieldDefinition, valueName } from '@/framework/form/template';
 import type { FormBase, LineFormDefinition } from '@/framework/form/types';
 import { fieldsInDesign } from '@/framework/rows/rowDesign';
 import { screenCodeOf } from '@/ui/lookup/lookup';
-import type { Names } from './noted.ts';
+import type { NameChecker } from './noted.ts';
 
 /** Of all fields, also those that aren't shown. */
 export const fieldNames = ({ template }: FormModel): string[] =>
   template.flatMap(page => (page.tagname ? [] : page.alanlar)).map(field => field.fieldname);
 
-export const presses = ({ rules = [] }: FormBase): string[] =>
+export const buttonsWithRules = ({ rules = [] }: FormBase): string[] =>
   rules.flatMap(({ on }) => on).flatMap(on => (on.startsWith('press:') ? on.slice('press:'.length) : []));
 
 /** To be asked once more when the form has been filled: lines and remembered values come with that. */
-export function learnForm(names: Names, form: FormModel): void {
+export function addFormNames(names: NameChecker, form: FormModel): void {
   const { def, template, record, values, linesFields } = form;
   const { code, tabs = [], menuActions = [], buttons = [], saveChecks = [] } = def;
   const fields = fieldNames(form);
   const pages = template.flatMap(({ pagename, tagname }) => [`tab:${pagename}`, `tab:${tagname}`]);
-  names.know(`${code}'s values`, Object.keys(values));
-  names.know(`${code}'s record`, ['_key', ...Object.keys(record), ...fields.map(valueName)]);
-  names.know(`${code}'s fields`, [...fields, ...pages].map(valueName));
-  names.know(`${code}'s tabs`, linesFields);
+  names.addExisting(`${code}'s values`, Object.keys(values));
+  names.addExisting(`${code}'s record`, ['_key', ...Object.keys(record), ...fields.map(valueName)]);
+  names.addExisting(`${code}'s fields`, [...fields, ...pages].map(valueName));
+  names.addExisting(`${code}'s tabs`, linesFields);
   for (const { tagname: tag, alanlar } of template) {
     if (!tag) continue;
     const columns = alanlar.map(field => valueName(field.fieldname));
     const rows = form.lines(tag);
     const told = rows.map(row => form.linesTab(tag)?.cardTexts?.(row) ?? {});
-    names.know(`${code}'s ${tag}`, [...columns, ...[...rows, ...told].flatMap(Object.keys)]);
+    names.addExisting(`${code}'s ${tag}`, [...columns, ...[...rows, ...told].flatMap(Object.keys)]);
   }
   const own = [...menuActions, ...buttons, ...tabs.flatMap(tab => tab.lineActions ?? [])].map(
     ({ key }) => key,
   );
   const checked = saveChecks.flatMap(check => (typeof check === 'string' ? check.replace('press:', '') : []));
-  names.know('the buttons', [...own, ...checked, ...fields.map(valueName)]);
+  names.addExisting('the buttons', [...own, ...checked, ...fields.map(valueName)]);
 }
 
-export function useDeclared(names: Names, def: FormBase): void {
+export function useNamesOfDefinition(names: NameChecker, def: FormBase): void {
   const { code, tabs = [], leadingFields = [], keptForNextLine = [], components } = def as LineFormDefinition;
-  names.use(`${code}'s record`, [...leadingFields, ...keptForNextLine], code);
+  names.addUsed(`${code}'s record`, [...leadingFields, ...keptForNextLine], code);
   for (const { linesField, card = [], hiddenWithoutRight = {}, choiceTexts = {} } of tabs) {
     const shown = Array.isArray(card) ? card : fieldsInDesign(card);
-    names.use(
+    names.addUsed(
       `${code}'s ${linesField}`,
       [...shown, ...Object.values(hiddenWithoutRight).flat(), ...Object.keys(choiceTexts)],
       code,
     );
   }
   // Forms share rules, so one of them has the button. Drawn parts have others.
-  if (!components) names.use('the buttons', presses(def), code);
+  if (!components) names.addUsed('the buttons', buttonsWithRules(def), code);
 }
 
 /** Where a lookup finds its records, and by what: looks change each part of it. `columnsOf` knows every list. */
-export function useLookup(
-  names: Names,
+export function useNamesOfLookup(
+  names: NameChecker,
   code: string,
   field: FieldDefinition,
   columnsOf: (screen: string) => string[] | undefined,
@@ -66,6 +66,6 @@ export function useLookup(
   const at = `${code} ${fieldname}`;
   const used = [targetresultkey ?? '_key', ...infofields, ...[filter].flat().map(one => one.field)];
   const missing = used.filter(name => !columns?.includes(name));
-  if (columns) names.use(`the rows of ${screen}`, missing, at);
-  else names.use('the registry', [screen], at);
+  if (columns) names.addUsed(`the rows of ${screen}`, missing, at);
+  else names.addUsed('the registry', [screen], at);
 }

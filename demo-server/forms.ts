@@ -9,67 +9,69 @@
  */
 
 import { companyOf } from './companies.ts';
-import type { Ctx, Db, Form, Row } from './core.ts';
-import { evaluate } from './evaluate.ts';
+import type { CallContext, Db, FormTemplate, Row } from './core.ts';
+import { queryRows } from './evaluate.ts';
 import { writeJson } from './json.ts';
-import { lists } from './lists.ts';
-import { choicesIn, faceOf, lettersOf, tableOf, wordOf } from './words.ts';
+import { listTables } from './lists.ts';
+import { choicesOfColumn, columnInfoOf, lookupInfoOf, parseChoices, tableOfReference } from './words.ts';
 
 /** The list that a lookup opens: the table's own, not one of another record's tabs ("prj1010teklif"). */
-const listOf = (table: string): string => {
+const listOfLookup = (table: string): string => {
   if (table === 'scf_stokkart') return 'scf2300';
   // Lines of documents are listed by their document's method.
   const source = table.replace(/_kalemi$/, '_listele_ayrintili');
-  const codes = Object.keys(lists).filter(code => lists[code] === table || lists[code] === source);
+  const codes = Object.keys(listTables).filter(
+    code => listTables[code] === table || listTables[code] === source,
+  );
   return codes.find(code => /\d$/.test(code)) ?? codes[0] ?? '';
 };
 
 /** Few records of a kind are chosen from a combo, many in a list. */
-const combos: Record<string, (db: Db) => [unknown, string][]> = {
+const comboChoices: Record<string, (db: Db) => [unknown, string][]> = {
   sis_sube: db => db.table('sis_sube').map(row => [row._key, row.subeadi]),
   sis_depo: db => db.table('sis_depo').map(row => [row._key, row.depoadi]),
   sis_doviz: db => db.table('sis_doviz').map(row => [row._key, row.adi]),
 };
 
 /** What a field offers about the record that stands in it: screen, caption, right. */
-const quickActions: Record<string, [string, string, string][]> = {
+const relatedScreens: Record<string, [string, string, string][]> = {
   per_personel: [['per1070', 'Yıllık İzin Çizelgesi', 'per.per1060']],
 };
 
-function reference(db: Db, fieldname: string, name: string, named?: string): Row {
-  const table = named ?? tableOf(name, one => db.tables.has(one));
-  if (combos[table]) {
-    const common = fieldname === 'scf_carikart._key_sis_sube';
-    const choices = combos[table](db);
-    if (common) choices.unshift([0, 'Genel']);
+function createReferenceField(db: Db, fieldname: string, name: string, givenTable?: string): Row {
+  const table = givenTable ?? tableOfReference(name, one => db.tables.has(one));
+  if (comboChoices[table]) {
+    const isForAllBranches = fieldname === 'scf_carikart._key_sis_sube';
+    const choices = comboChoices[table](db);
+    if (isForAllBranches) choices.unshift([0, 'Genel']);
     return {
       title: { sis_sube: 'Şube', sis_depo: 'Depo', sis_doviz: 'Döviz' }[table],
       widgettype: 'combo',
       // Whoever asks about somebody's branches knows them.
       ...(!fieldname.startsWith('param.') && { widgetinit: writeJson(choices) }),
-      ...(table === 'sis_sube' && { specialwidgetinittype: common ? 'genel+subeler' : 'subeler' }),
+      ...(table === 'sis_sube' && { specialwidgetinittype: isForAllBranches ? 'genel+subeler' : 'subeler' }),
       ...(table === 'sis_doviz' && {
         default: /raporlama/.test(name) ? db.dollar : db.lira,
       }),
     };
   }
-  const face = faceOf(table);
+  const lookup = lookupInfoOf(table);
   return {
-    title: face?.title,
+    title: lookup?.title,
     widgettype: 'lookup',
-    targetscreenid: listOf(table),
-    targetresultkey: face?.shown ?? 'kodu',
-    infofields: face?.more ?? [],
+    targetscreenid: listOfLookup(table),
+    targetresultkey: lookup?.codeColumn ?? 'kodu',
+    infofields: lookup?.furtherColumns ?? [],
     filter: [],
-    ...(quickActions[table] && { helperscreen: quickActions[table] }),
+    ...(relatedScreens[table] && { helperscreen: relatedScreens[table] }),
   };
 }
 
-function fieldOf(db: Db, table: string, token: string): Row {
-  const [, marks, name, series] = /^([*!~]*)([^#]+)(#?)$/.exec(token)!;
+function createField(db: Db, table: string, token: string): Row {
+  const [, marks, name, hasNumberSeries] = /^([*!~]*)([^#]+)(#?)$/.exec(token)!;
   // What no table keeps stands under a name of its own.
   const fieldname = name!.startsWith('__private.') ? name : `${table}.${name}`;
-  const { title, kind } = wordOf(name!.replace('__private.', ''), table);
+  const { title, kind } = columnInfoOf(name!.replace('__private.', ''), table);
   const field: Row = {
     fieldname,
     title,
@@ -80,16 +82,16 @@ function fieldOf(db: Db, table: string, token: string): Row {
     readonly: marks!.includes('!'),
   };
   const [type, detail] = kind.split(':');
-  if (series) Object.assign(field, { widgettype: 'keyedit', templateType: '', statu: 1, oneki: '' });
+  if (hasNumberSeries) Object.assign(field, { widgettype: 'keyedit', templateType: '', statu: 1, oneki: '' });
   else if (type === 'lookup' || type === 'mlookup') {
-    const { title: own, ...rest } = reference(db, fieldname!, name!, detail);
+    const { title: own, ...rest } = createReferenceField(db, fieldname!, name!, detail);
     const number = /\d*$/.exec(name!)![0];
     Object.assign(field, rest, {
       ...(type === 'mlookup' && { widgettype: type }),
       title: title.startsWith('Key_') ? `${own ?? title} ${number}`.trim() : title,
     });
   } else if (type!.includes('=')) {
-    const choices = choicesIn(kind);
+    const choices = parseChoices(kind);
     Object.assign(field, {
       widgettype: 'combo',
       widgetinit: JSON.stringify(choices),
@@ -118,29 +120,30 @@ function fieldOf(db: Db, table: string, token: string): Row {
 }
 
 /** What a company changes in its form descriptions, and what it leaves to the client. */
-function asDescribed(db: Db, field: Row): Row {
-  const { isBrief, demands, locks } = companyOf(db);
+function applyCompanySetup(db: Db, field: Row): Row {
+  const { leavesOutChoices, mandatoryFields, readOnlyFields } = companyOf(db);
   const { fieldname, widgettype, widgetinit } = field;
-  if (demands.includes(fieldname)) field.mandatory = true;
-  if (locks.includes(fieldname)) field.readonly = true;
-  if (!isBrief || widgettype !== 'combo' || !widgetinit || /_key_sis_doviz/.test(fieldname)) return field;
+  if (mandatoryFields.includes(fieldname)) field.mandatory = true;
+  if (readOnlyFields.includes(fieldname)) field.readonly = true;
+  if (!leavesOutChoices || widgettype !== 'combo' || !widgetinit || /_key_sis_doviz/.test(fieldname))
+    return field;
   const isPlace = /_key_sis_(sube|depo)/.test(fieldname);
   return { ...field, widgetinit: '[]', ...(!isPlace && { liste: widgetinit }) };
 }
 
 /** What a page's heading says: "m_adresler:scf_carikart_adresleri Adresler". */
-export function headingOf(heading: string) {
+export function parseHeading(heading: string) {
   const [, parent, tagname, table, title] = /^(?:(m_\w+)\/)?(?:(m_\w+):(\w+) )?(.+)$/.exec(heading)!;
   return { parent, tagname, table, title };
 }
 
-export function template(ctx: Ctx, form: Form): Row[] {
+export function createTemplate(ctx: CallContext, form: FormTemplate): Row[] {
   if (typeof form === 'function') return form(ctx);
   const { db } = ctx;
   const [table, pages] = form;
   const groups: Row[] = [];
   for (const [heading, fields] of Object.entries(pages)) {
-    const { parent, tagname, table: lineTable, title: pagename } = headingOf(heading);
+    const { parent, tagname, table: lineTable, title: pagename } = parseHeading(heading);
     const page: Row = {
       pagename,
       pagetype: tagname ? 'Liste' : 'Normal',
@@ -150,23 +153,23 @@ export function template(ctx: Ctx, form: Form): Row[] {
       alanlar: fields
         .trim()
         .split(/\s+/)
-        .map(token => asDescribed(db, fieldOf(db, lineTable ?? table, token))),
+        .map(token => applyCompanySetup(db, createField(db, lineTable ?? table, token))),
       subpages: [],
     };
-    const home = parent && groups.find(group => group.tagname === parent);
-    (home ? home.subpages : groups).push(page);
+    const parentPage = parent && groups.find(group => group.tagname === parent);
+    (parentPage ? parentPage.subpages : groups).push(page);
   }
   return groups;
 }
 
-const typeOf = (value: unknown): string => {
+const fieldTypeOf = (value: unknown): string => {
   if (typeof value === 'number' || /^-?\d+\.\d{10}$/.test(String(value))) return 'numeric';
   if (/^\d{4}-\d\d-\d\d/.test(String(value))) return 'date';
   return /^\d\d:\d\d(:\d\d)?$/.test(String(value)) ? 'time' : 'text';
 };
 
 /** The fields of a list are the columns of its rows; the first field chooses among the user's saved filters. */
-export function fieldList(rows: Row[], designs: string[], table: string): Row[] {
+export function createFieldList(rows: Row[], designs: string[], table: string): Row[] {
   const samples = new Map<string, unknown>();
   for (const row of rows)
     for (const [name, value] of Object.entries(row))
@@ -186,12 +189,12 @@ export function fieldList(rows: Row[], designs: string[], table: string): Row[] 
   };
   const titles = new Set<string>();
   const fields = [...samples].map(([name, value]) => {
-    const type = typeOf(value);
-    const { title } = wordOf(name);
+    const type = fieldTypeOf(value);
+    const { title } = columnInfoOf(name);
     // Lists carry some texts under two names; one of them is enough to choose from.
     const show = !titles.has(title);
     titles.add(title);
-    const letters = lettersOf(table, name);
+    const letters = choicesOfColumn(table, name);
     return {
       fieldname: `filtre.${name}`,
       title,
@@ -208,7 +211,10 @@ export function fieldList(rows: Row[], designs: string[], table: string): Row[] 
 }
 
 /** The next free value of a column: the highest number behind the prefix, plus one. */
-export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filters, kategori }: Row): string {
+export function nextNumber(
+  { db }: CallContext,
+  { table_name, column_name, on_eki, filters, kategori }: Row,
+): string {
   const prefix = String(on_eki ?? '').replace(/\d+$/, '');
   const textOf = (row: Row) => String(row[column_name] ?? '');
   // A bond's number is no model for a cheque's.
@@ -216,15 +222,16 @@ export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filte
   const rows = db.table(String(table_name)).filter(ofKind);
   const used = rows.map(textOf);
   // Sales and purchase invoices share a table: neither a supplier's numbers nor a payment device's are a model for our own.
-  const models = rows.filter(row => !row.ontanimli_uuid);
-  const like = (wanted: Row[]) => evaluate(models, { filters: wanted }).map(textOf);
+  const rowsOfCompany = rows.filter(row => !row.ontanimli_uuid);
+  const numbersMatching = (wanted: Row[]) => queryRows(rowsOfCompany, { filters: wanted }).map(textOf);
   // A branch without records of its own goes on with the company's.
-  const own = like(filters ?? []);
-  const alike = own.length
-    ? own
-    : like((filters ?? []).filter((one: Row) => !one.field.startsWith('_key_sis_sube')));
-  const last = (texts: string[]) => texts.findLast(text => text.startsWith(prefix) && /\d$/.test(text));
-  const model = last(alike) ?? ((prefix && last(used)) || `${prefix}000000`);
+  const matching = numbersMatching(filters ?? []);
+  const similar = matching.length
+    ? matching
+    : numbersMatching((filters ?? []).filter((one: Row) => !one.field.startsWith('_key_sis_sube')));
+  const lastWithPrefix = (texts: string[]) =>
+    texts.findLast(text => text.startsWith(prefix) && /\d$/.test(text));
+  const model = lastWithPrefix(similar) ?? ((prefix && lastWithPrefix(used)) || `${prefix}000000`);
   const [, head, digits] = /^(.*?)(\d+)$/.exec(model)!;
   const taken = used.filter(text => text.startsWith(head!) && /^\d+$/.test(text.slice(head!.length)));
   const highest = taken.reduce((max, text) => {

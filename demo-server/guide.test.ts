@@ -24,12 +24,11 @@ afterAll(() => rmSync(place, { recursive: true }));
 
 // It opens screens of other areas too: those are there, though not checked once more.
 jest.doMock('./declared.ts', () => {
-  const { declaredScreens, declaredForms } = jest.requireActual('./declared.ts');
-  const own: Map<string, unknown> = declaredScreens(require);
-  const all = new Map([...declaredScreens(require, root), ...own]);
+  const { registeredScreens } = jest.requireActual('./declared.ts');
+  const own: Map<string, unknown> = registeredScreens(require);
+  const all = new Map([...registeredScreens(require, root), ...own]);
   return {
-    declaredForms,
-    declaredScreens: () =>
+    registeredScreens: () =>
       Object.assign(own, { get: (name: string) => all.get(name), has: (name: string) => all.has(name) }),
   };
 });

@@ -1,35 +1,37 @@
 /** Logins: who may call, and until when. */
 import { randomBytes } from 'node:crypto';
-import { type Db, fail, type Login, type Reply, type Row } from './core.ts';
-import { fold } from './evaluate.ts';
+import { type Db, failure, type Login, type Reply, type Row } from './core.ts';
+import { normalizeText } from './evaluate.ts';
 
 const unauthorized = (msg: string): Reply => ({ code: 401, msg });
 
-export function createSessions() {
+export function createLogins() {
   const logins = new Map<string, Login>();
   /** Passwords are no column of the users' table, which everybody may list. */
   const passwords = new Map<string, string>();
-  let takenOver = false;
+  let refusesNextLogin = false;
   const passwordOf = (user: Row) => passwords.get(user.kullaniciadi) ?? user.kullaniciadi;
 
   return {
     find: (id: unknown) => logins.get(String(id)),
-    drop: (id: string) => logins.delete(id),
-    dropAll(taken = false) {
+    remove: (id: string) => logins.delete(id),
+    removeAll(areTakenOver = false) {
       logins.clear();
-      takenOver = taken;
+      refusesNextLogin = areTakenOver;
     },
     /** After a fresh start of the company: the logins stay, with the new users' rows and nothing open. */
-    renew(db: Db) {
+    moveTo(db: Db) {
       passwords.clear();
       for (const login of logins.values()) {
         login.user = db.table('sis_kullanici').find(row => row.kullaniciadi === login.user.kullaniciadi)!;
-        login.notes.clear();
+        login.state.clear();
       }
     },
 
     login(db: Db, args: Row): Reply {
-      const user = db.table('sis_kullanici').find(row => fold(row.kullaniciadi) === fold(args.username));
+      const user = db
+        .table('sis_kullanici')
+        .find(row => normalizeText(row.kullaniciadi) === normalizeText(args.username));
       if (!user || String(args.password ?? '') !== passwordOf(user)) return unauthorized('NOUSER');
       if (user.durum !== 'A') return unauthorized('PSWD_WRONG');
       const code = args.params?.twoFactorCode;
@@ -37,19 +39,19 @@ export function createSessions() {
       if (user.ikiadimli === 't' && String(code) !== '123456') return unauthorized('FAILED_TWOFACTORCODE');
       if (args.disconnect_same_user) {
         for (const login of logins.values()) if (login.user === user) logins.delete(login.id);
-      } else if (takenOver) {
-        takenOver = false;
+      } else if (refusesNextLogin) {
+        refusesNextLogin = false;
         return unauthorized('ALREADY_CONNECTED');
       }
       const id = randomBytes(16).toString('hex');
-      logins.set(id, { id, user, lang: args.lang || 'tr', notes: new Map() });
+      logins.set(id, { id, user, lang: args.lang || 'tr', state: new Map() });
       return { msg: id, warnings: [], mobile_version_keys: { versionCode: 1, android: '', ios: '' } };
     },
 
     changePassword(user: Row, { parolaeski, parola, parolatekrar }: Row): Reply {
-      if (parolaeski !== passwordOf(user)) throw fail('Mevcut şifre hatalı.');
-      if (!parola) throw fail('Yeni şifre boş olamaz.');
-      if (parola !== parolatekrar) throw fail('Yeni şifre ile tekrarı aynı değil.');
+      if (parolaeski !== passwordOf(user)) throw failure('Mevcut şifre hatalı.');
+      if (!parola) throw failure('Yeni şifre boş olamaz.');
+      if (parola !== parolatekrar) throw failure('Yeni şifre ile tekrarı aynı değil.');
       passwords.set(user.kullaniciadi, parola);
       return {};
     },

@@ -1,14 +1,14 @@
 /** Invented names: nobody is called so. */
-const families =
+const lastNames =
   'Taşılgaz Narsöken Gülbükmez Ovakesen Harmankuran Çınarsezen Tuzkavak Bademçatan Ilgıncı Ösünbey'.split(
     ' ',
   );
-const firsts =
+const firstNames =
   'Nilay Oğuz Şule İlker Çağla Ümit Işıl Güneş Ömer Şirin Iraz Kerem Özge Tuğrul Pınar Mert Gökçe Yiğit Ahu Cihan'.split(
     ' ',
   );
-const places = ['Gökserpin', 'Kavakönlü', 'Söğütpınarı', 'Dağserpen'];
-const trades = [
+const towns = ['Gökserpin', 'Kavakönlü', 'Söğütpınarı', 'Dağserpen'];
+const businesses = [
   'Kırtasiye, Büro Malz. Ltd. Şti.',
   'Gıda Pazarlama A.Ş.',
   'Hırdavat ve Yapı Ltd. Şti.',
@@ -22,13 +22,15 @@ const trades = [
   'Ağaç Ürünleri San. Ltd. Şti.',
 ];
 
-export const at = <T>(list: readonly T[], i: number): T => list[i % list.length]!;
-export const person = (i: number): string => `${at(firsts, i)} ${at(families, i * 3 + Math.floor(i / 20))}`;
+export const itemInTurn = <T>(list: readonly T[], i: number): T => list[i % list.length]!;
+export const personName = (i: number): string =>
+  `${itemInTurn(firstNames, i)} ${itemInTurn(lastNames, i * 3 + Math.floor(i / 20))}`;
 /** 44 different ones. */
-export const firm = (i: number): string => `${at(places, i)} ${at(trades, i + Math.floor(i / 44))}`;
+export const firmName = (i: number): string =>
+  `${itemInTurn(towns, i)} ${itemInTurn(businesses, i + Math.floor(i / 44))}`;
 
 /** Identity numbers end in an even digit, so these are nobody's. */
-export const identity = (i: number): string => `${10000000 + i * 7919}${i % 10}01`;
+export const identityNumber = (i: number): string => `${10000000 + i * 7919}${i % 10}01`;
 
 /** A tax number with a wrong check digit. */
 export function taxNumber(i: number): string {

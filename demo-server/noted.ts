@@ -11,57 +11,57 @@ const isRecord = (value: unknown): value is Row =>
   !!value && typeof value === 'object' && [Object.prototype, null].includes(Object.getPrototypeOf(value));
 
 /** What is drawn, and what has no functions. */
-const LEFT_OUT = ['components', 'controls', 'headers', 'footer', 'design', 'card'];
+const UNWATCHED_PARTS = ['components', 'controls', 'headers', 'footer', 'design', 'card'];
 /** Functions that answer with further parts of a definition. */
-const MAKERS = ['rowMenu', 'reports', 'addMenu', 'toolbar', 'record'];
+const PARTS_THAT_RETURN_PARTS = ['rowMenu', 'reports', 'addMenu', 'toolbar', 'record'];
 
 /** Names that only the client's own screens know: what one hands over, another takes. */
-export const HANDED = 'what is handed over';
+export const HANDED_OVER = 'what is handed over';
 /** For names that were read in the source, where nothing says whose they are. */
 export const ANYWHERE = 'any other place';
-export const SERVER = "the server's replies";
+export const SERVER_REPLIES = "the server's replies";
 
 /** What stands behind a noted value. */
-const plain = new WeakMap<object, Row>();
-const plainOf = (value: any) => plain.get(value) ?? value;
+const originals = new WeakMap<object, Row>();
+const originalOf = (value: any) => originals.get(value) ?? value;
 
-export class Names {
+export class NameChecker {
   /** What there is, by whose it is. */
-  private readonly known = new Map<string, Set<string>>();
+  private readonly existing = new Map<string, Set<string>>();
   private readonly used = new Map<string, [whose: string, name: string, at: string]>();
   /** Which screens share a function: not each of them has all that it looks at. */
-  private readonly sharing = new Map<string, Set<string>>();
+  private readonly screensOfFunction = new Map<string, Set<string>>();
 
-  know(whose: string, names: Iterable<string>): void {
-    const all = this.known.get(whose) ?? new Set();
-    this.known.set(whose, all);
+  addExisting(scope: string, names: Iterable<string>): void {
+    const all = this.existing.get(scope) ?? new Set();
+    this.existing.set(scope, all);
     for (const name of names) all.add(name);
   }
 
-  use(whose: string, names: Iterable<string>, at: string): void {
-    for (const name of names) this.used.set([whose, name, at].join('|'), [whose, name, at]);
+  addUsed(scope: string, names: Iterable<string>, place: string): void {
+    for (const name of names) this.used.set([scope, name, place].join('|'), [scope, name, place]);
   }
 
   /** Every name in what the server has answered. */
-  learn(reply: unknown): void {
-    if (Array.isArray(reply)) for (const one of reply) this.learn(one);
+  addReply(reply: unknown): void {
+    if (Array.isArray(reply)) for (const one of reply) this.addReply(one);
     else if (isRecord(reply)) {
-      this.know(SERVER, Object.keys(reply));
+      this.addExisting(SERVER_REPLIES, Object.keys(reply));
       // Screen templates.
-      if (typeof reply.fieldname === 'string') this.know(SERVER, [valueName(reply.fieldname)]);
-      for (const one of Object.values(reply)) this.learn(one);
+      if (typeof reply.fieldname === 'string') this.addExisting(SERVER_REPLIES, [valueName(reply.fieldname)]);
+      for (const one of Object.values(reply)) this.addReply(one);
     }
   }
 
   /** What was used and isn't there. `isAlone`: the name stands nowhere else in the source. */
-  missing(isAlone: (name: string) => boolean): string[] {
-    const has = (whose: string, name: string) => this.known.get(whose)?.has(name);
+  describeMissing(occursOnce: (name: string) => boolean): string[] {
+    const has = (whose: string, name: string) => this.existing.get(whose)?.has(name);
     const isThere = ([whose, name]: [string, string, string]) => {
       if (has(whose, name)) return true;
-      if (whose === HANDED || whose === ANYWHERE) return has(SERVER, name) || !isAlone(name);
-      if ((this.sharing.get(whose)?.size ?? 0) > 1) return has(SERVER, name);
+      if (whose === HANDED_OVER || whose === ANYWHERE) return has(SERVER_REPLIES, name) || !occursOnce(name);
+      if ((this.screensOfFunction.get(whose)?.size ?? 0) > 1) return has(SERVER_REPLIES, name);
       // What a form remembers, mostly beside the field of that name, and what it tells the server besides.
-      return /^(\$|__)/.test(name) && (has(whose, name.slice(1)) || !isAlone(name));
+      return /^(\$|__)/.test(name) && (has(whose, name.slice(1)) || !occursOnce(name));
     };
     return [...this.used.values()]
       .filter(one => !isThere(one))
@@ -69,37 +69,37 @@ export class Names {
   }
 
   /** Tells of each name that is read and isn't there. What stands within is a record of its own. */
-  private watch<T>(given: T, whose: string, at: string): T {
-    if (Array.isArray(given)) return given.map(one => this.watch(one, whose, at)) as T;
-    const value = plainOf(given);
+  private watchReads<T>(given: T, scope: string, place: string): T {
+    if (Array.isArray(given)) return given.map(one => this.watchReads(one, scope, place)) as T;
+    const value = originalOf(given);
     if (!isRecord(value)) return value;
-    const within = whose === HANDED ? HANDED : SERVER;
+    const within = scope === HANDED_OVER ? HANDED_OVER : SERVER_REPLIES;
     const noted = new Proxy(value, {
       get: (target, name) => {
         if (typeof name === 'symbol' || name === 'then' || name === 'toJSON') return target[name as string];
-        if (!(name in target)) this.use(whose, [name], at);
-        return this.watch(target[name], within, at);
+        if (!(name in target)) this.addUsed(scope, [name], place);
+        return this.watchReads(target[name], within, place);
       },
     });
-    plain.set(noted, value);
+    originals.set(noted, value);
     return noted as T;
   }
 
-  private form(form: FormModel, at: string): FormModel {
+  private watchForm(form: FormModel, place: string): FormModel {
     const { code } = form.def;
     const parts: Record<string, () => unknown> = {
-      values: () => this.watch(form.values, `${code}'s values`, at),
-      record: () => this.watch(form.record, `${code}'s record`, at),
-      row: () => this.watch(form.row, HANDED, at),
-      screenParams: () => this.watch(form.screenParams, HANDED, at),
-      parentForm: () => form.parentForm && this.form(form.parentForm, at),
+      values: () => this.watchReads(form.values, `${code}'s values`, place),
+      record: () => this.watchReads(form.record, `${code}'s record`, place),
+      row: () => this.watchReads(form.row, HANDED_OVER, place),
+      screenParams: () => this.watchReads(form.screenParams, HANDED_OVER, place),
+      parentForm: () => form.parentForm && this.watchForm(form.parentForm, place),
       parameter: () => (key: string) => {
-        this.use('the company parameters', [key], at);
+        this.addUsed('the company parameters', [key], place);
         return form.parameter(key);
       },
       lines: () => (tag: string) => {
-        this.use(`${code}'s tabs`, [tag], at);
-        return this.watch(form.lines(tag), `${code}'s ${tag}`, at);
+        this.addUsed(`${code}'s tabs`, [tag], place);
+        return this.watchReads(form.lines(tag), `${code}'s ${tag}`, place);
       },
     };
     return new Proxy(form, {
@@ -111,20 +111,20 @@ export class Names {
   }
 
   /** What a function of a definition is given, by what it looks like. */
-  private argument(given: unknown, whose: string, at: string): unknown {
-    if (Array.isArray(given)) return given.map(one => this.argument(one, whose, at));
-    if (given instanceof FormModel) return this.form(given, at);
-    const value = plainOf(given);
+  private watchArgument(given: unknown, scope: string, place: string): unknown {
+    if (Array.isArray(given)) return given.map(one => this.watchArgument(one, scope, place));
+    if (given instanceof FormModel) return this.watchForm(given, place);
+    const value = originalOf(given);
     if (!isRecord(value)) return value;
     const watched = (of: string, ...names: string[]) =>
-      Object.fromEntries(names.map(name => [name, this.watch(value[name], of, at)]));
+      Object.fromEntries(names.map(name => [name, this.watchReads(value[name], of, place)]));
     if ('callServer' in value && 'askUser' in value)
       return {
         ...value,
         callServer: async (...args: unknown[]) => {
           const outcome: CallOutcome = await value.callServer(...args);
           if (outcome.state !== 'done') return outcome;
-          const result = this.watch(outcome.reply.result, SERVER, at);
+          const result = this.watchReads(outcome.reply.result, SERVER_REPLIES, place);
           return { ...outcome, reply: { ...outcome.reply, result } };
         },
       };
@@ -133,41 +133,44 @@ export class Names {
       const tools = Object.entries(value).filter(([, one]) => typeof one === 'function');
       return {
         ...value,
-        ...watched(HANDED, 'loaded'),
+        ...watched(HANDED_OVER, 'loaded'),
         ...watched('the options', 'optionValues'),
-        screenParams: { ...others, ...(this.watch({ props, parameters }, HANDED, at) as object) },
+        screenParams: {
+          ...others,
+          ...(this.watchReads({ props, parameters }, HANDED_OVER, place) as object),
+        },
         // The engine looks at more than a definition does.
         ...Object.fromEntries(
-          tools.map(([name, run]) => [name, (...args: unknown[]) => run(...args.map(plainOf))]),
+          tools.map(([name, run]) => [name, (...args: unknown[]) => run(...args.map(originalOf))]),
         ),
       };
     }
-    if ('field' in value && 'by' in value) return { ...value, ...watched(SERVER, 'value', 'row') };
+    if ('field' in value && 'by' in value) return { ...value, ...watched(SERVER_REPLIES, 'value', 'row') };
     if ('screenParams' in value && 'isCopy' in value)
-      return { ...value, ...watched(HANDED, 'row', 'screenParams') };
-    this.know(whose, Object.keys(value));
-    return this.watch(value, whose, at);
+      return { ...value, ...watched(HANDED_OVER, 'row', 'screenParams') };
+    this.addExisting(scope, Object.keys(value));
+    return this.watchReads(value, scope, place);
   }
 
   /** What a rule answers. */
-  private patch(
+  private checkPatch(
     { set = {}, lines = {}, newLineValues = {}, later, ...more }: Row,
     code: string,
-    at: string,
+    place: string,
   ): Row {
-    this.use(`${code}'s record`, Object.keys(set).map(valueName), at);
-    this.use(`${code}'s tabs`, Object.keys({ ...lines, ...newLineValues }), at);
+    this.addUsed(`${code}'s record`, Object.keys(set).map(valueName), place);
+    this.addUsed(`${code}'s tabs`, Object.keys({ ...lines, ...newLineValues }), place);
     const line = (tag: string, values: Row | undefined) => {
-      this.use(`${code}'s ${tag}`, Object.keys(values ?? {}), at);
+      this.addUsed(`${code}'s ${tag}`, Object.keys(values ?? {}), place);
       return values;
     };
     for (const [tag, values] of Object.entries(newLineValues)) line(tag, values as Row);
     for (const change of Object.values(lines))
-      if (Array.isArray(change)) this.use(SERVER, change.flatMap(Object.keys), at);
+      if (Array.isArray(change)) this.addUsed(SERVER_REPLIES, change.flatMap(Object.keys), place);
     const noted = Object.entries<any>(lines).map(([tag, change]) => [
       tag,
       typeof change === 'function'
-        ? (one: Row, i: number) => line(tag, change(this.watch(one, `${code}'s ${tag}`, at), i))
+        ? (one: Row, i: number) => line(tag, change(this.watchReads(one, `${code}'s ${tag}`, place), i))
         : change,
     ]);
     return {
@@ -175,52 +178,53 @@ export class Names {
       set,
       newLineValues,
       lines: Object.fromEntries(noted),
-      later: later?.then((patch?: Row) => patch && this.patch(patch, code, at)),
+      later: later?.then((patch?: Row) => patch && this.checkPatch(patch, code, place)),
     };
   }
 
-  private answer(answer: any, code: string, way: string[], at: string, given: unknown): unknown {
-    const [part, last] = [way[0]!, way.at(-1)!];
-    if (MAKERS.includes(last)) return this.note(answer, code, way);
+  private checkResult(answer: any, code: string, path: string[], place: string, given: unknown): unknown {
+    const [part, last] = [path[0]!, path.at(-1)!];
+    if (PARTS_THAT_RETURN_PARTS.includes(last)) return this.watchDefinition(answer, code, path);
     // Lines that a tab starts with, or takes from elsewhere.
     if (part === 'tabs' && Array.isArray(answer))
-      this.use(SERVER, answer.filter(isRecord).flatMap(Object.keys), at);
+      this.addUsed(SERVER_REPLIES, answer.filter(isRecord).flatMap(Object.keys), place);
     if (!isRecord(answer)) return answer;
-    if (part === 'rules') return this.patch(answer, code, at);
-    if (part === 'fieldStates') this.use(`${code}'s fields`, Object.keys(answer).map(valueName), at);
-    if (part === 'initialValues' || last === 'compute') this.use(`${code}'s record`, Object.keys(answer), at);
+    if (part === 'rules') return this.checkPatch(answer, code, place);
+    if (part === 'fieldStates') this.addUsed(`${code}'s fields`, Object.keys(answer).map(valueName), place);
+    if (part === 'initialValues' || last === 'compute')
+      this.addUsed(`${code}'s record`, Object.keys(answer), place);
     if (part === 'prepareBody') {
       const added = Object.keys(answer).filter(name => !(name in (given as Row)));
-      this.use(`${code}'s record`, added, at);
+      this.addUsed(`${code}'s record`, added, place);
     }
     return answer;
   }
 
   /** The same definition, noted. `way` leads to a part of it. */
-  note(part: any, code: string, way: string[] = []): any {
+  watchDefinition(part: any, code: string, path: string[] = []): any {
     if (Array.isArray(part))
       return part.map((one, i) =>
-        this.note(one, code, [...way, String(one?.key ?? one?.linesField ?? one?.on ?? i)]),
+        this.watchDefinition(one, code, [...path, String(one?.key ?? one?.linesField ?? one?.on ?? i)]),
       );
     if (typeof part === 'function') {
-      const at = [code, ...way].join(' ');
-      const whose = `its rows\n${part}`;
-      const screens = this.sharing.get(whose) ?? new Set();
-      this.sharing.set(whose, screens.add(code.replace('Functional', '')));
+      const place = [code, ...path].join(' ');
+      const scope = `its rows\n${part}`;
+      const screens = this.screensOfFunction.get(scope) ?? new Set();
+      this.screensOfFunction.set(scope, screens.add(code.replace('Functional', '')));
       return (...args: unknown[]) => {
         // Pages are changed in place.
         const noted = args.map((one, i) =>
-          way[0] === 'adaptPages' && !i ? one : this.argument(one, whose, at),
+          path[0] === 'adaptPages' && !i ? one : this.watchArgument(one, scope, place),
         );
         const answer = part(...noted);
         return answer instanceof Promise
-          ? answer.then(found => this.answer(found, code, way, at, args[0]))
-          : this.answer(answer, code, way, at, args[0]);
+          ? answer.then(found => this.checkResult(found, code, path, place, args[0]))
+          : this.checkResult(answer, code, path, place, args[0]);
       };
     }
     if (!isRecord(part)) return part;
     const noted = ([name, one]: [string, unknown]) =>
-      LEFT_OUT.includes(name) ? [name, one] : [name, this.note(one, code, [...way, name])];
+      UNWATCHED_PARTS.includes(name) ? [name, one] : [name, this.watchDefinition(one, code, [...path, name])];
     return Object.fromEntries(Object.entries(part).map(noted));
   }
 }

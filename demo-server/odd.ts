@@ -1,45 +1,49 @@
 /** Other spellings of the same answers: a server that the app hasn't grown up with may use any of them. */
-import { exact } from './json.ts';
+import { exactJson } from './json.ts';
 
-type Spell = (name: string, value: any, within: any) => unknown;
+type Respell = (name: string, value: any, within: any) => unknown;
 
 /** Which of several spellings a field has is always the same. */
-const one = (name: string, ...spellings: unknown[]) => spellings[name.length % spellings.length];
+const pickSpelling = (name: string, ...spellings: unknown[]) => spellings[name.length % spellings.length];
 
-const spellings = {
+const variants = {
   /** Empty lists as null, "" or {}. */
-  lists: (name, value) => (Array.isArray(value) && !value.length ? one(name, null, '', {}) : value),
+  lists: (name, value) => (Array.isArray(value) && !value.length ? pickSpelling(name, null, '', {}) : value),
   /** A single row without its list. */
   rows: (name, value) =>
     Array.isArray(value) && value.length === 1 && (value[0]?._key || name === '__data') ? value[0] : value,
   /** Texts that nobody has written as null. */
   texts: (name, value) => (value === '' && name !== 'msg' ? null : value),
   /** Amounts as JSON numbers instead of texts. */
-  numbers: (_, value) => (/^-?\d+\.\d{10}$/.test(value) ? exact.rawJSON(value) : value),
+  numbers: (_, value) => (/^-?\d+\.\d{10}$/.test(value) ? exactJson.rawJSON(value) : value),
   /** "No key" as null, "" or no field at all. */
   keys: (name, value) =>
-    /^_key_/.test(name) && [0, 0n, '0', '', null].includes(value) ? one(name, null, '', undefined) : value,
+    /^_key_/.test(name) && [0, 0n, '0', '', null].includes(value)
+      ? pickSpelling(name, null, '', undefined)
+      : value,
   flags(name, value) {
-    if (value === 't') return one(name, true, 1, 'E', 'true');
-    return value === 'f' ? one(name, false, 0, 'H', 'false') : value;
+    if (value === 't') return pickSpelling(name, true, 1, 'E', 'true');
+    return value === 'f' ? pickSpelling(name, false, 0, 'H', 'false') : value;
   },
   /** Dates with a time. */
   dates: (name, value) =>
-    /^\d{4}-\d\d-\d\d$/.test(value) ? value + one(name, ' 00:00:00', 'T00:00:00', ' 00:00:00.00') : value,
+    /^\d{4}-\d\d-\d\d$/.test(value)
+      ? value + pickSpelling(name, ' 00:00:00', 'T00:00:00', ' 00:00:00.00')
+      : value,
   /** Parameters that are empty or missing. */
   parameters: (name, value, { kodu }) =>
-    name === 'degeri' && /^\d+\./.test(kodu) ? one(kodu, '', undefined) : value,
+    name === 'degeri' && /^\d+\./.test(kodu) ? pickSpelling(kodu, '', undefined) : value,
   /** Refusals with a code that nobody knows. */
   codes: (name, value, { msg }) =>
     name === 'code' && msg !== undefined && ['202', '400', '501'].includes(String(value)) ? 409 : value,
-} satisfies Record<string, Spell>;
+} satisfies Record<string, Respell>;
 
-export type Odd = keyof typeof spellings;
-export const ODD = Object.keys(spellings) as Odd[];
+export type ReplyVariant = keyof typeof variants;
+export const REPLY_VARIANTS = Object.keys(variants) as ReplyVariant[];
 
 /** For `writeJson`. */
-export const oddly = (kinds: readonly Odd[]) =>
+export const createReplacer = (wanted: readonly ReplyVariant[]) =>
   function (this: unknown, name: string, value: unknown): unknown {
-    const kind = kinds.find(one => (spellings[one] as Spell)(name, value, this) !== value);
-    return kind ? (spellings[kind] as Spell)(name, value, this) : value;
+    const kind = wanted.find(one => (variants[one] as Respell)(name, value, this) !== value);
+    return kind ? (variants[kind] as Respell)(name, value, this) : value;
   };

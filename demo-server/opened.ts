@@ -9,7 +9,7 @@ import { allowedTabs, loadTabDefinition, parseScreenParams } from '@/framework/l
 import type { Row } from './core.ts';
 
 /** The app knows its screens, and is logged in to the company. */
-export async function enter(screens: Map<string, () => any>): Promise<void> {
+export async function logInWithScreens(screens: Map<string, () => any>): Promise<void> {
   registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
   const companies = (await fetchCompanies())!;
   const [company] = companies;
@@ -22,20 +22,20 @@ const examples: ScreenExamples = Object.assign(
 );
 
 /** What a screen that belongs to a record is opened with; `rows` reads those of a table. */
-export function exampleOf(name: string, rows: (table: string) => Row[]): Row {
+export function exampleParams(name: string, rowsOf: (table: string) => Row[]): Row {
   const { row: table, where = () => true, props } = examples[name] ?? {};
-  const data = table && rows(table).find(where);
+  const data = table && rowsOf(table).find(where);
   return { ...(data && { data }), ...(typeof props === 'function' ? props(data) : props) };
 }
 
 /** Until nothing is on its way: the demo company answers at once. */
-export async function settled(list: ListModel): Promise<void> {
+export async function untilLoaded(list: ListModel): Promise<void> {
   do await new Promise(setImmediate);
   while (list.state.phase === 'first' || list.state.nextPage === 'loading' || list.state.isRefreshing);
 }
 
 /** Each tab of a list, with its rows. */
-export async function openList(
+export async function openListTabs(
   name: string,
   def: ListDefinition<any, any>,
   props: Row,
@@ -57,7 +57,7 @@ export async function openList(
   );
   for (const list of lists) {
     list.refreshIfOutdated();
-    await settled(list);
+    await untilLoaded(list);
   }
   return lists;
 }

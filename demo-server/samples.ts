@@ -1,53 +1,53 @@
 /** Believable rows made from the names of their columns. */
-import { type Db, decimal, type Form, type Pages, type Row, type Sample } from './core.ts';
-import { headingOf } from './forms.ts';
-import { at, firm, identity, person, taxNumber } from './names.ts';
-import { tableOf, wordOf } from './words.ts';
+import { type Db, decimal, type FormPages, type FormTemplate, type Row, type SampleRows } from './core.ts';
+import { parseHeading } from './forms.ts';
+import { firmName, identityNumber, itemInTurn, personName, taxNumber } from './names.ts';
+import { columnInfoOf, tableOfReference } from './words.ts';
 
 /** "Bir|İki" in turn, [from, to] as an amount, a function of the row's number, or the value for all. */
-type Given = Record<string, unknown>;
+type FixedValues = Record<string, unknown>;
 
-const texts =
+const labels =
   'Standart|Özel|Merkez|Sahil Şubesi|Yaz Dönemi|Hafta İçi|Işıklı Salon|Öğle Grubu|Üst Kat|Çarşı'.split('|');
 const remarks =
   'Sabah teslim edilecek|Müşteri aradı, bilgi verildi|Aylık bakım|Şubeler arası|Yeni sezon|Ölçüler kontrol edildi|İkinci görüşme'.split(
     '|',
   );
-const states = /^(durum|iptal|kilitli|aktifpasif|muhasebelesme)$/;
+const statusColumns = /^(durum|iptal|kilitli|aktifpasif|muhasebelesme)$/;
 
 /** Steps of 7 don't meet the lists' lengths, so neighbours differ. */
-const spread = (i: number, from: number, to: number) => from + (((i * 7 + 3) % 11) / 10) * (to - from);
+const numberBetween = (i: number, from: number, to: number) => from + (((i * 7 + 3) % 11) / 10) * (to - from);
 
-function given(value: unknown, i: number, db: Db): unknown {
+function valueInRow(value: unknown, i: number, db: Db): unknown {
   if (typeof value === 'function') return value(i, db);
-  if (Array.isArray(value)) return decimal(spread(i, value[0], value[1]).toFixed(2));
-  return typeof value === 'string' && value.includes('|') ? at(value.split('|'), i) : value;
+  if (Array.isArray(value)) return decimal(numberBetween(i, value[0], value[1]).toFixed(2));
+  return typeof value === 'string' && value.includes('|') ? itemInTurn(value.split('|'), i) : value;
 }
 
-function textFor(table: string, name: string, i: number, dated: boolean): string {
+function inventText(table: string, name: string, i: number, hasDate: boolean): string {
   const short = table.split('_').at(-1)!.slice(0, 3).toLocaleUpperCase('en');
   if (/^(fisno|belgeno\d?)$/.test(name)) return `${short}${String(i + 1).padStart(6, '0')}`;
   if (/(kod|kodu|no|numarasi)$/.test(name)) return `${short}${String(i + 1).padStart(2, '0')}`;
-  if (/unvan|firma/.test(name)) return firm(i + 1);
-  if (/soyad|gercekadi|ilgili|kisi|misafir|surucu/.test(name)) return person(i + 2);
+  if (/unvan|firma/.test(name)) return firmName(i + 1);
+  if (/soyad|gercekadi|ilgili|kisi|misafir|surucu/.test(name)) return personName(i + 2);
   if (name === 'plaka') return `34 DNM ${String(i + 1).padStart(3, '0')}`;
   // What happened on a day is described, what is defined has a name.
-  if (dated && /^(aciklama|metin|konu)/.test(name)) return at(remarks, i);
-  return at(texts, i) + (i >= texts.length ? ` ${Math.floor(i / texts.length) + 1}` : '');
+  if (hasDate && /^(aciklama|metin|konu)/.test(name)) return itemInTurn(remarks, i);
+  return itemInTurn(labels, i) + (i >= labels.length ? ` ${Math.floor(i / labels.length) + 1}` : '');
 }
 
-function cellFor(db: Db, table: string, name: string, i: number, dated: boolean): unknown {
-  const { kind: word } = wordOf(name, table);
+function inventValue(db: Db, table: string, name: string, i: number, hasDate: boolean): unknown {
+  const { kind: word } = columnInfoOf(name, table);
   const [kind, detail] = word.split(':');
   if (word.includes('=')) {
     const keys = word.split('|').map(choice => choice.split('=')[0]);
-    return states.test(name) ? keys[i % 7 === 5 ? 1 : 0] : at(keys, i);
+    return statusColumns.test(name) ? keys[i % 7 === 5 ? 1 : 0] : itemInTurn(keys, i);
   }
   switch (kind) {
     case 'lookup': {
-      const rows = db.tables.get(detail ?? tableOf(name, one => db.tables.has(one))) ?? [];
+      const rows = db.tables.get(detail ?? tableOfReference(name, one => db.tables.has(one))) ?? [];
       // Amounts are in lira unless said otherwise.
-      return rows.length ? at(rows, /_sis_doviz/.test(name) ? 0 : i)._key : 0;
+      return rows.length ? itemInTurn(rows, /_sis_doviz/.test(name) ? 0 : i)._key : 0;
     }
     case 'date':
       return db.day(/^(bitis|son|vade|teslim|cikis)/.test(name) ? 6 - 2 * i : -2 * i);
@@ -55,17 +55,19 @@ function cellFor(db: Db, table: string, name: string, i: number, dated: boolean)
       return `${String(8 + (i % 10)).padStart(2, '0')}:${i % 2 ? '30' : '00'}:00`;
     case 'numeric':
       if (detail === '0' || /(gun|sure|sayisi|oran|orani)$/.test(name)) return decimal(1 + ((i * 3) % 10));
-      return decimal((/miktar/.test(name) ? spread(i, 1, 41) : spread(i, 250, 9250)).toFixed(0));
+      return decimal(
+        (/miktar/.test(name) ? numberBetween(i, 1, 41) : numberBetween(i, 250, 9250)).toFixed(0),
+      );
     case 'telefon':
       return `0500 000 04 ${String(i).padStart(2, '0')}`;
     case 'eposta':
       return `kayit${i + 1}@yelduran.example`;
     case 'tckimliknotnb':
-      return identity(i + 200);
+      return identityNumber(i + 200);
     case 'verginumarasitnb':
       return taxNumber(i + 200);
     case 'text':
-      return textFor(table, name, i, dated);
+      return inventText(table, name, i, hasDate);
     case 'coordinate':
     case 'note':
       return '';
@@ -74,32 +76,33 @@ function cellFor(db: Db, table: string, name: string, i: number, dated: boolean)
   }
 }
 
-function sampleRow(db: Db, table: string, columns: string, i: number, more: Given = {}): Row {
-  const names = [...(columns.match(/\w+/g) ?? []), ...Object.keys(more)];
-  const dated = names.includes('tarih');
+function inventRow(db: Db, table: string, columns: string, i: number, fixedValues: FixedValues = {}): Row {
+  const names = [...(columns.match(/\w+/g) ?? []), ...Object.keys(fixedValues)];
+  const hasDate = names.includes('tarih');
   const row: Row = {};
   // A booking has one side.
   const both = names.includes('borc') && names.includes('alacak');
   const other = both ? (i % 3 === 1 ? /borc$/ : /alacak$/) : undefined;
   for (const name of new Set(names))
-    if (other?.test(name) && !(name in more)) row[name] = decimal(0);
+    if (other?.test(name) && !(name in fixedValues)) row[name] = decimal(0);
     else if (name !== '_key')
-      row[name] = name in more ? given(more[name], i, db) : cellFor(db, table, name, i, dated);
+      row[name] =
+        name in fixedValues ? valueInRow(fixedValues[name], i, db) : inventValue(db, table, name, i, hasDate);
   const lines: Row[] = Object.values(row).filter(Array.isArray).flat();
-  if (lines.length && 'toplam' in row && !('toplam' in more))
+  if (lines.length && 'toplam' in row && !('toplam' in fixedValues))
     row.toplam = decimal(lines.reduce((sum, { tutari = 0 }) => sum + Number(tutari), 0));
   return row;
 }
 
-function addSamples(db: Db, table: string, [count, columns, more]: Sample): void {
+function addSampleRows(db: Db, table: string, [count, columns, more]: SampleRows): void {
   const _user = db.table('sis_kullanici')[0]?._key ?? 0;
   for (let i = 0; i < count; i++)
-    db.add(table, { durum: 'A', ...sampleRow(db, table, columns, i, more), _user });
+    db.add(table, { durum: 'A', ...inventRow(db, table, columns, i, more), _user });
 }
 
 /** What a form says of its rows: their columns, and one or two lines for each list of lines. */
-function sampleOf([, pages]: Pages): Sample {
-  const all = Object.entries(pages).map(([heading, columns]) => ({ ...headingOf(heading), columns }));
+function sampleRowsOfForm([, pages]: FormPages): SampleRows {
+  const all = Object.entries(pages).map(([heading, columns]) => ({ ...parseHeading(heading), columns }));
   const lines = all.filter(page => page.tagname && !page.parent);
   return [
     8,
@@ -107,27 +110,29 @@ function sampleOf([, pages]: Pages): Sample {
     Object.fromEntries(
       lines.map(({ tagname, table, columns }) => [
         tagname,
-        (i: number, db: Db) => [0, 1].slice(i % 2).map(n => sampleRow(db, table!, columns, 2 * i + n)),
+        (i: number, db: Db) => [0, 1].slice(i % 2).map(n => inventRow(db, table!, columns, 2 * i + n)),
       ]),
     ),
   ];
 }
 
 /** The rows that an area asks for, with the columns of their form if there is one. */
-export function addDeclared(db: Db, samples: Record<string, Sample>, forms: Form[]): void {
+export function addRowsOfArea(db: Db, samples: Record<string, SampleRows>, forms: FormTemplate[]): void {
   for (const [table, [count, columns, more]] of Object.entries(samples)) {
-    const form = forms.find(one => Array.isArray(one) && one[0] === table) as Pages | undefined;
-    const [, own, lines] = form ? sampleOf(form) : [0, ''];
-    addSamples(db, table, [count, `${own} ${columns}`, { ...lines, ...more }]);
+    const form = forms.find(one => Array.isArray(one) && one[0] === table) as FormPages | undefined;
+    const [, own, lines] = form ? sampleRowsOfForm(form) : [0, ''];
+    addSampleRows(db, table, [count, `${own} ${columns}`, { ...lines, ...more }]);
   }
 }
 
 /** A record that has a form and no rows gets some from it, so that no list is ever empty. */
-export function addFormSamples(db: Db, forms: Form[]): void {
-  const bare = forms.filter(
-    (form): form is Pages => Array.isArray(form) && form[0] !== 'param' && !db.tables.get(form[0])?.length,
+export function addRowsToEmptyTables(db: Db, forms: FormTemplate[]): void {
+  const emptyForms = forms.filter(
+    (form): form is FormPages =>
+      Array.isArray(form) && form[0] !== 'param' && !db.tables.get(form[0])?.length,
   );
   // All of them exist before the first refers to another one.
-  for (const [table] of bare) db.table(table);
-  for (const form of bare) if (!db.table(form[0]).length) addSamples(db, form[0], sampleOf(form));
+  for (const [table] of emptyForms) db.table(table);
+  for (const form of emptyForms)
+    if (!db.table(form[0]).length) addSampleRows(db, form[0], sampleRowsOfForm(form));
 }

@@ -9,15 +9,15 @@ import type { Form, FormBase, FormDefinition, LineFormDefinition } from '@/frame
 import type { ListAction, ListBody, ListContext, ListDefinition, ListMenu } from '@/framework/list/types';
 import { screenCodeOf } from '@/ui/lookup/lookup';
 import type { Row } from './core.ts';
-import { declaredScreens } from './declared.ts';
+import { registeredScreens } from './declared.ts';
 import { holds, mayCall, rights, roles } from './system/rights.ts';
-import { createWorld } from './world.ts';
+import { createErp } from './world.ts';
 
-const screens = declaredScreens(require);
-const world = createWorld();
-const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
+const screens = registeredScreens(require);
+const erp = createErp();
+const session_id = erp.answerCall('login', { username: 'demo', password: 'demo' }).msg;
 const call = (method: string, args: Row = {}) =>
-  world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+  erp.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
 /** Some lists show nothing to who names no company and period. */
 const EVERYTHING = { __tumdonemler: true, __firma: 1, __donem: 2 };
 const done = (reply: Row) => Number(reply.code) === 200;
@@ -180,7 +180,11 @@ test.each([...screens.keys()])('%s fits the server', name => {
 /** Everybody but the administrator is called after his role. */
 const [, ...people] = Object.keys(roles);
 test.each(people)('%s may open every list in the main menu', username => {
-  const reply = world.answer('login', { username, password: username, params: { twoFactorCode: '123456' } });
+  const reply = erp.answerCall('login', {
+    username,
+    password: username,
+    params: { twoFactorCode: '123456' },
+  });
   const leaves = (items: Row[]): Row[] =>
     items.flatMap(item => (item.submenu ? leaves(item.submenu) : [item]));
   const entries = leaves(call('sis_mobile_menu_getir', { session_id: reply.msg }).result as Row[]);

@@ -19,10 +19,10 @@ beforeAll(async () => {
   server = await startServer();
 });
 beforeEach(async () => {
-  server.set({ clear: true });
+  server.set({ clearSettings: true });
   session = (await login('demo')).msg;
 });
-afterEach(() => expect(server.unknown()).toEqual([]));
+afterEach(() => expect(server.unknownNames()).toEqual([]));
 afterAll(() => server.close());
 
 const marka = async (kod: string) =>
@@ -122,8 +122,8 @@ test('refuses what would break the company, and then stores nothing', async () =
 test('what the server does not know is loud', async () => {
   expect(await call('scf_yok_getir')).toMatchObject({ msg: expect.stringContaining('scf_yok_getir') });
   await call('scf_marka_listele', { filters: [{ field: 'renk', operator: '=', value: 'x' }] });
-  expect(server.unknown()).toEqual(['method scf_yok_getir', 'field renk']);
-  server.set({ clear: true });
+  expect(server.unknownNames()).toEqual(['method scf_yok_getir', 'field renk']);
+  server.set({ clearSettings: true });
 });
 
 test('done, then cut: the work is done although no answer comes', async () => {
@@ -146,7 +146,7 @@ test('logins get lost and are taken over', async () => {
 
 test('what one test switches on is off for the next one', () => {
   server.set({ parameters: { 'sis.yeni': 'E' } });
-  server.set({ clear: true });
+  server.set({ clearSettings: true });
   expect(parametersOf({ company: 1 })).not.toHaveProperty(['sis.yeni']);
 });
 

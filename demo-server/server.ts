@@ -5,11 +5,11 @@
 import { createServer, type ServerResponse } from 'node:http';
 import { enableCompileCache } from 'node:module';
 import type { AddressInfo } from 'node:net';
-import { findAreas } from './areas.ts';
+import { loadAreas } from './areas.ts';
 import type { Reply } from './core.ts';
 import { readJson, writeJson } from './json.ts';
-import { page } from './switches.ts';
-import { createWorld } from './world.ts';
+import { controlPage } from './switches.ts';
+import { createErp } from './world.ts';
 
 // The browser client comes from another address, also for the plain GET with which a login begins.
 const headers = {
@@ -21,27 +21,27 @@ const headers = {
 };
 
 export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
-  await findAreas();
-  const world = createWorld();
+  await loadAreas();
+  const erp = createErp();
 
   function send(response: ServerResponse, body: string, type = 'application/json', status = 200) {
     response.writeHead(status, { ...headers, 'Content-Type': `${type}; charset=utf-8` });
     response.end(body);
   }
 
-  async function call(text: string, response: ServerResponse) {
+  async function answerRequest(text: string, response: ServerResponse) {
     const [method, given] = Object.entries<any>(readJson(text))[0] ?? ['', {}];
     const args = given ?? {};
-    const fault = world.faults.take(method, args);
+    const fault = erp.faults.takeFor(method, args);
     const done = (reply: Reply) => {
-      world.note(method, args, reply.code);
-      send(response, world.written(reply));
+      erp.logCall(method, args, reply.code);
+      send(response, erp.serializeReply(reply));
     };
     switch (fault?.kind) {
       case 'silent':
-        return world.note(method, args, 'silent');
+        return erp.logCall(method, args, 'silent');
       case 'html':
-        world.note(method, args, 'html');
+        erp.logCall(method, args, 'html');
         return send(
           response,
           '<html><body><h1>Bad Gateway</h1></body></html>',
@@ -55,22 +55,22 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
       case 'empty':
         return done({ code: 200, result: [] });
       case 'lost':
-        world.dropLogin(args.session_id);
+        erp.removeLogin(args.session_id);
         break;
       case 'slow': {
-        const { company } = world;
+        const { firstCompany } = erp;
         await (fault.until ?? new Promise(resolve => setTimeout(resolve, fault.ms ?? 3000)));
         // It was founded anew meanwhile, and what a page does that was left before means another one.
-        if (world.company !== company) return response.destroy();
+        if (erp.firstCompany !== firstCompany) return response.destroy();
       }
     }
-    const reply = world.answer(method, args);
+    const reply = erp.answerCall(method, args);
     if (fault?.kind === 'closed') {
-      world.note(method, args, 'closed');
+      erp.logCall(method, args, 'closed');
       return response.destroy();
     }
     if (fault?.kind !== 'cut') return done(reply);
-    world.note(method, args, 'cut');
+    erp.logCall(method, args, 'cut');
     // A browser repeats a call by itself when its connection ends before the first byte of an answer.
     response.writeHead(200).write(' ', () => response.destroy());
   }
@@ -79,19 +79,19 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://demo');
     if (request.method === 'OPTIONS') return send(response, '');
     if (request.method === 'GET' && pathname === '/demo') {
-      const calls = world.calls(searchParams.get('method') ?? undefined);
-      return send(response, writeJson({ faults: world.faults.list(), calls, unknown: world.unknown() }));
+      const calls = erp.calls(searchParams.get('method') ?? undefined);
+      return send(response, writeJson({ faults: erp.faults.list(), calls, unknown: erp.unknownNames() }));
     }
-    if (request.method !== 'POST') return send(response, page(), 'text/html');
+    if (request.method !== 'POST') return send(response, controlPage(), 'text/html');
     const parts: Buffer[] = [];
     request.on('data', part => parts.push(part));
     request.on('end', () => {
       const text = Buffer.concat(parts).toString('utf8');
       try {
         if (pathname === '/demo') {
-          world.set(readJson(text));
+          erp.set(readJson(text));
           send(response, '{"code":200}');
-        } else call(text, response).catch(error => send(response, String(error), 'text/plain', 500));
+        } else answerRequest(text, response).catch(error => send(response, String(error), 'text/plain', 500));
       } catch (error) {
         send(response, String(error), 'text/plain', 400);
       }
@@ -105,13 +105,13 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
     url: `http://127.0.0.1:${address.port}`,
     /** What a user types as member code to reach this server. */
     memberCode: `127.0.0.1:${address.port}`,
-    answer: world.answer,
-    set: world.set,
-    calls: world.calls,
-    hold: world.faults.hold,
+    answerCall: erp.answerCall,
+    set: erp.set,
+    calls: erp.calls,
+    hold: erp.faults.hold,
     /** Those that no call has met yet. */
-    faults: world.faults.list,
-    unknown: world.unknown,
+    faults: erp.faults.list,
+    unknownNames: erp.unknownNames,
     close: () =>
       new Promise<void>(resolve => {
         http.closeAllConnections();

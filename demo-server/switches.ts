@@ -28,11 +28,11 @@
  */
 import { writeJson } from './json.ts';
 
-import type { Odd } from './odd.ts';
+import type { ReplyVariant } from './odd.ts';
 
 export type Fault = {
   method?: string;
-  about?: string;
+  field?: string;
   kind: 'slow' | 'silent' | 'cut' | 'closed' | 'refused' | 'failed' | 'html' | 'lost' | 'empty';
   times?: number;
   ms?: number;
@@ -41,21 +41,21 @@ export type Fault = {
   text?: string;
   status?: number;
 };
-export type Settings = {
+export type ServerSettings = {
   fault?: Fault;
   logins?: 'lost' | 'taken';
-  clear?: boolean;
-  reset?: boolean;
-  stock?: number;
-  users?: number;
+  clearSettings?: boolean;
+  resetData?: boolean;
+  productCount?: number;
+  userCount?: number;
   clock?: string;
-  books?: number;
-  odd?: Odd | readonly Odd[];
+  openFiscalYear?: number;
+  replyVariants?: ReplyVariant | readonly ReplyVariant[];
   parameters?: Record<string, string | number>;
 };
-export type Call = { method: string; args: Record<string, unknown>; code: unknown; user: string };
+export type LoggedCall = { method: string; args: Record<string, unknown>; code: unknown; user: string };
 
-export const matches = (pattern: string | undefined, method: string) =>
+export const matchesMethod = (pattern: string | undefined, method: string) =>
   !pattern || new RegExp(`^${pattern.replaceAll('*', '.*')}$`).test(method);
 
 export function createFaults() {
@@ -72,29 +72,29 @@ export function createFaults() {
      * Calls that match wait until the answer is called: what is done meanwhile is done in time on any machine.
      * With `times` only the next ones do, and once they are all there, `list` no longer has this. `about`: as in a fault.
      */
-    hold(method: string, times = 0, about?: string): () => void {
-      let go = () => {};
+    hold(method: string, times = 0, field?: string): () => void {
+      let release = () => {};
       const until = new Promise<void>(resolve => {
-        go = resolve;
+        release = resolve;
       });
-      const fault: Fault = { method, kind: 'slow', until, times, about };
+      const fault: Fault = { method, kind: 'slow', until, times, field };
       faults.push(fault);
       return () => {
         faults = faults.filter(one => one !== fault);
-        go();
+        release();
       };
     },
     /** The fault for this call; it is used up by it. */
-    take(method: string, args: Record<string, unknown>): Fault | undefined {
-      const isMeant = ({ about }: Fault) => !about || writeJson(args).includes(`"${about}"`);
-      const fault = faults.find(one => matches(one.method, method) && isMeant(one));
+    takeFor(method: string, args: Record<string, unknown>): Fault | undefined {
+      const isMeant = ({ field }: Fault) => !field || writeJson(args).includes(`"${field}"`);
+      const fault = faults.find(one => matchesMethod(one.method, method) && isMeant(one));
       if (fault?.times && --fault.times === 0) faults = faults.filter(one => one !== fault);
       return fault;
     },
   };
 }
 
-const buttons: [string, Settings][] = [
+const buttons: [string, ServerSettings][] = [
   ['Her çağrı 3 saniye gecikir', { fault: { kind: 'slow', ms: 3000, times: 0 } }],
   ['Sonraki çağrı cevapsız kalır', { fault: { kind: 'silent' } }],
   ['Sonraki kayıt yapılır, bağlantı kopar', { fault: { kind: 'cut', method: '*_(ekle|guncelle|islem)' } }],
@@ -103,12 +103,13 @@ const buttons: [string, Settings][] = [
   ['Sonraki çağrı HTML döner', { fault: { kind: 'html' } }],
   ['Oturumlar düşer', { logins: 'lost' }],
   ['Oturumlar başkasına geçer', { logins: 'taken' }],
-  ['20.000 stok kartı', { stock: 20000 }],
-  ['Arızaları kaldır', { clear: true }],
-  ['Baştan başla', { reset: true }],
+  ['20.000 stok kartı', { productCount: 20000 }],
+  ['Arızaları kaldır', { clearSettings: true }],
+  ['Baştan başla', { resetData: true }],
 ];
 
-export const page = () => `<!doctype html><html lang="tr"><meta charset="utf-8"><title>Deneme sunucusu</title>
+export const controlPage =
+  () => `<!doctype html><html lang="tr"><meta charset="utf-8"><title>Deneme sunucusu</title>
 <meta name="viewport" content="width=device-width"><style>body{font:16px sans-serif;max-width:40em;margin:2em auto;padding:0 1em}
 button{display:block;width:100%;margin:.5em 0;padding:.8em;font:inherit}</style>
 <h1>Deneme sunucusu</h1><p>Üye kodu: <b id="code"></b>, kullanıcı ve parola: <b>demo</b></p>

@@ -9,25 +9,25 @@ import { documentSession } from '@/documents/documentSession';
 import type { FormModel } from '@/framework/form/formModel';
 import type { FormDefinition } from '@/framework/form/types';
 import { serviceSession } from '@/service/form/serviceSession';
-import { type Dice, dice } from './dice.ts';
+import { createRandom, type Random } from './dice.ts';
 import { writeJson } from './json.ts';
-import type { Odd } from './odd.ts';
+import type { ReplyVariant } from './odd.ts';
 import type { Fault } from './switches.ts';
-import { createWorld } from './world.ts';
+import { createErp } from './world.ts';
 
-export { type Dice, dice };
+export { createRandom, type Random };
 
 type Args = Record<string, any>;
 
 /** Of all declared screens those that open a record by the server's own template and calls. */
-export const formsOf = (screens: ReadonlyMap<string, () => any>): [string, FormDefinition][] =>
+export const recordForms = (screens: ReadonlyMap<string, () => any>): [string, FormDefinition][] =>
   [...screens].flatMap(([name, load]) => {
     const def = load()?.def;
     return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def]] : [];
   });
 
 /** What can become of a save, and whether it is stored then. */
-export const savingDays: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [
+export const saveFaults: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [
   ['slow', 1],
   ['refused', 0],
   ['failed', 0],
@@ -46,27 +46,27 @@ export const savingDays: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [
  * Jest never lets go of an app that was launched, as that has set something on the global object: a day costs some 20 MB.
  * Hundreds of them want NODE_OPTIONS=--max-old-space-size=8000.
  */
-export function walkDays(
-  says: string,
-  walk: (day: number, company: number) => Promise<void>,
-  days: number,
-  known: number[] = [],
+export function testRandomDays(
+  title: string,
+  playDay: (day: number, company: number) => Promise<void>,
+  count: number,
+  earlierFailures: number[] = [],
 ) {
-  const { DAY, DAYS = days } = process.env;
+  const { DAY, DAYS = count } = process.env;
   const all = Array.from({ length: Number(DAYS) }, (_, at) => Number(DAY ?? 1) + at);
   beforeEach(() => {
     jest.useFakeTimers({ doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'] });
   });
   afterEach(() => jest.useRealTimers());
-  const drawn = [...(DAY ? [] : known), ...all].map(day => [day, 1 + (day % 2)] as const);
-  test.each(drawn)(`on day %i, in company %i, ${says}`, walk);
+  const drawn = [...(DAY ? [] : earlierFailures), ...all].map(day => [day, 1 + (day % 2)] as const);
+  test.each(drawn)(`on day %i, in company %i, ${title}`, playDay);
 }
 
 /**
  * An app goes on after a save: half a minute later it still looks whether the network has doubled it. On this clock, which runs
  * like the real one, that ends with the tests.
  */
-export const clockOfTests = (): void => {
+export const keepClockRunning = (): void => {
   beforeAll(() => {
     jest.useFakeTimers({
       advanceTimers: 1,
@@ -77,14 +77,14 @@ export const clockOfTests = (): void => {
 };
 
 const now = Date.now.bind(Date);
-let passed = 0;
+let addedSeconds = 0;
 /** A server whose clock stands still has to be moved on as well. */
-export function secondsPass(seconds: number): void {
-  passed += seconds;
-  jest.spyOn(Date, 'now').mockImplementation(() => now() + passed * 1000);
+export function advanceClock(seconds: number): void {
+  addedSeconds += seconds;
+  jest.spyOn(Date, 'now').mockImplementation(() => now() + addedSeconds * 1000);
 }
 /** What got lost before doesn't arrive any more. */
-export const aMinutePasses = (): void => secondsPass(60);
+export const advanceClockByMinute = (): void => advanceClock(60);
 
 const never = new Promise<never>(() => {});
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
@@ -93,32 +93,32 @@ const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms
  * A person's hands: they bring a text into a field key by key, with a wrong key now and then that they take back. When their app
  * is killed, `alive` lets nobody type on.
  */
-export function hands(alive = async (_: unknown): Promise<unknown> => undefined) {
+export function createTypist(whileRunning = async (_: unknown): Promise<unknown> => undefined) {
   // What else happens on a day doesn't depend on how it is typed.
-  const { chance, below } = dice(1);
+  const { chance, integerBelow } = createRandom(1);
   /** `press` gets all that stands there after each key. */
-  async function type(text: string, press: (now: string) => unknown): Promise<void> {
-    const key = async (now: string) => {
-      press(now);
-      await wait(60 + below(190)).then(alive);
+  async function typeText(text: string, onKey: (now: string) => unknown): Promise<void> {
+    const pressKey = async (now: string) => {
+      onKey(now);
+      await wait(60 + integerBelow(190)).then(whileRunning);
     };
     for (let at = 0; at < text.length; at++) {
       const before = text.slice(0, at);
-      if (chance(0.1)) await key(before + below(10)).then(() => key(before));
-      await key(before + text[at]);
+      if (chance(0.1)) await pressKey(before + integerBelow(10)).then(() => pressKey(before));
+      await pressKey(before + text[at]);
     }
   }
   /** Into a form's field, which is left then. */
-  async function fill(form: FormModel, name: string, text: string): Promise<void> {
-    await type(text, now => form.setWhileTyping(name, now));
+  async function fillField(form: FormModel, name: string, text: string): Promise<void> {
+    await typeText(text, now => form.setWhileTyping(name, now));
     form.leaveField(name);
   }
-  return { type, fill };
+  return { typeText: typeText, fillField: fillField };
 }
 
 const LATE_MS = 20_000;
 /** What can become of a call. */
-export const ODD: (Fault['kind'] | 'offline')[] = [
+export const CALL_FAULTS: (Fault['kind'] | 'offline')[] = [
   'silent',
   'cut',
   'cut',
@@ -130,12 +130,12 @@ export const ODD: (Fault['kind'] | 'offline')[] = [
 ];
 
 /** What a phone's calls meet: the server, and others who work there. */
-interface Around {
+interface Surroundings {
   /** Does the work of a call. "lost": its login is renewed on the way; "late": the app has given it up. */
-  work(method: string, args: Args, how?: 'lost' | 'late'): CallOutcome;
+  callServer(method: string, args: Args, how?: 'lost' | 'late'): CallOutcome;
   /** Where something is changed, more goes wrong. */
-  isWork(method: string, args: Args): boolean;
-  colleague(): void;
+  isChange(method: string, args: Args): boolean;
+  changeAsColleague(): void;
 }
 
 /**
@@ -143,7 +143,7 @@ interface Around {
  * What is stored on it outlives the app. The tests' clock must be a false one.
  */
 export class Phone {
-  isBad = true;
+  hasFaults = true;
   /** What happened, for those who look for the reason. */
   readonly log: string[] = [];
   private readonly files = new Map<string, string>();
@@ -152,11 +152,11 @@ export class Phone {
   private silences = 0;
 
   constructor(
-    private readonly die: Dice,
-    private readonly around: Around,
+    private readonly random: Random,
+    private readonly surroundings: Surroundings,
   ) {}
 
-  tell(line: string): void {
+  addToLog(line: string): void {
     this.log.push(`${new Date().toISOString().slice(11, 19)} ${line}`);
   }
 
@@ -174,62 +174,72 @@ export class Phone {
     };
   }
 
-  kill(): Promise<never> {
-    this.tell('  KILLED');
+  killApp(): Promise<never> {
+    this.addToLog('  KILLED');
     this.run++;
     return never;
   }
 
   /** Launches the app anew, with a user logged in, until it is killed. What the test needs of it is required after that. */
-  launch(chosen: Args) {
+  launchApp(companyData: Args) {
     const run = ++this.run;
     jest.resetModules();
     const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
-    Object.assign(data, chosen, { session_id: 'in' });
+    Object.assign(data, companyData, { session_id: 'in' });
     const { userSettings } =
       jest.requireActual<typeof import('@/framework/appServices')>('@/framework/appServices').appServices;
-    const { die, around } = this;
-    const { chance, below } = die;
-    const isOn = () => run === this.run;
-    const alive = async <T>(value: T): Promise<T> => (isOn() ? value : never);
+    const { random, surroundings } = this;
+    const { chance, integerBelow } = random;
+    const isRunning = () => run === this.run;
+    const whileRunning = async <T>(value: T): Promise<T> => (isRunning() ? value : never);
 
-    const call = async (method: string, args: Args = {}, ms = 60_000): Promise<CallOutcome> => {
-      if (!isOn()) return never;
-      const { isBad } = this;
-      const isWork = around.isWork(method, args);
-      const odd = isBad && chance(isWork ? 0.3 : 0.07) ? die.of(ODD) : undefined;
-      const kills = isBad && chance(isWork ? 0.05 : 0.01);
-      const late = isBad && chance(0.05) ? 5000 + below(40_000) : 50 + below(isBad ? 2000 : 100);
-      if (odd || kills || isWork)
-        this.tell(`  ${method} ${args.islem_tipi ?? ''} ${odd ?? ''} ${kills ? 'KILLED' : ''} ${late}`);
+    const callServer = async (method: string, args: Args = {}, ms = 60_000): Promise<CallOutcome> => {
+      if (!isRunning()) return never;
+      const { hasFaults } = this;
+      const isChange = surroundings.isChange(method, args);
+      const fault = hasFaults && chance(isChange ? 0.3 : 0.07) ? random.pick(CALL_FAULTS) : undefined;
+      const killsApp = hasFaults && chance(isChange ? 0.05 : 0.01);
+      const delay =
+        hasFaults && chance(0.05) ? 5000 + integerBelow(40_000) : 50 + integerBelow(hasFaults ? 2000 : 100);
+      if (fault || killsApp || isChange)
+        this.addToLog(
+          `  ${method} ${args.islem_tipi ?? ''} ${fault ?? ''} ${killsApp ? 'KILLED' : ''} ${delay}`,
+        );
       // As long as it takes the device to keep what was typed.
-      if (kills && chance(0.5)) return wait(300).then(() => (isOn() ? this.kill() : never));
-      if (odd === 'offline') return alive({ state: 'unknown', unsent: true });
+      if (killsApp && chance(0.5)) return wait(300).then(() => (isRunning() ? this.killApp() : never));
+      if (fault === 'offline') return whileRunning({ state: 'unknown', unsent: true });
       // Every other one arrives after all, when the app has given it up.
-      if (odd === 'silent' && this.silences++ % 2)
-        void wait(ms + LATE_MS).then(() => around.work(method, args, 'late'));
-      if (odd === 'silent') return wait(ms).then(() => alive({ state: 'unknown' }));
-      await wait(late / 2);
-      if (isBad && chance(0.02)) around.colleague();
-      if (odd === 'refused') return alive(refused(202, 'Olmaz'));
-      if (odd === 'failed') return alive(refused(501, 'Olmadı'));
-      if (odd === 'closed') around.work(method, args);
-      const outcome = around.work(method, args, odd === 'lost' ? odd : undefined);
-      if (kills) return this.kill();
-      if (odd === 'lost') data.reloginNumber++;
-      if (odd === 'cut') return alive({ state: 'unknown' });
-      await wait(Math.min(late / 2, ms));
-      return alive(late > ms ? { state: 'unknown' } : outcome);
+      if (fault === 'silent' && this.silences++ % 2)
+        void wait(ms + LATE_MS).then(() => surroundings.callServer(method, args, 'late'));
+      if (fault === 'silent') return wait(ms).then(() => whileRunning({ state: 'unknown' }));
+      await wait(delay / 2);
+      if (hasFaults && chance(0.02)) surroundings.changeAsColleague();
+      if (fault === 'refused') return whileRunning(refused(202, 'Olmaz'));
+      if (fault === 'failed') return whileRunning(refused(501, 'Olmadı'));
+      if (fault === 'closed') surroundings.callServer(method, args);
+      const outcome = surroundings.callServer(method, args, fault === 'lost' ? fault : undefined);
+      if (killsApp) return this.killApp();
+      if (fault === 'lost') data.reloginNumber++;
+      if (fault === 'cut') return whileRunning({ state: 'unknown' });
+      await wait(Math.min(delay / 2, ms));
+      return whileRunning(delay > ms ? { state: 'unknown' } : outcome);
     };
-    return { data, session: userSettings, isOn, alive, call, ...hands(alive) };
+    return {
+      data,
+      userSettings: userSettings,
+      isRunning: isRunning,
+      whileRunning: whileRunning,
+      callServer: callServer,
+      ...createTypist(whileRunning),
+    };
   }
 
   /** Lets the time go on until something is done; false: the app was killed over it. */
-  async until(doing: Promise<unknown>): Promise<boolean> {
+  async runUntil(promise: Promise<unknown>): Promise<boolean> {
     const { run } = this;
     let isDone = false;
-    const done = doing.finally(() => {
+    const done = promise.finally(() => {
       isDone = true;
     });
     done.catch(() => {});
@@ -244,7 +254,9 @@ export class Phone {
 }
 
 /** What stands in a dropped login isn't in the new one: all other calls the app's road sends again by itself. */
-const SESSIONS = new Set<unknown>([documentSession, serviceSession].flatMap(names => Object.values(names)));
+const SESSION_METHODS = new Set<unknown>(
+  [documentSession, serviceSession].flatMap(names => Object.values(names)),
+);
 
 const refused = (code: number, text: string): CallOutcome => ({
   state: 'refused',
@@ -252,25 +264,27 @@ const refused = (code: number, text: string): CallOutcome => ({
   reasons: [text],
 });
 
-export function company(user = 'demo', code = 1) {
-  const world = createWorld();
+export function createDemoCompany(user = 'demo', companyNumber = 1) {
+  const erp = createErp();
   const params = { twoFactorCode: '123456' };
-  const login = (name: string) => world.answer('login', { username: name, password: name, params }).msg;
+  const login = (name: string) => erp.answerCall('login', { username: name, password: name, params }).msg;
   let session_id = login(user);
   let serial = 0;
 
-  const answer = (method: string, args: Args, by = session_id): CallOutcome => {
-    const sent = parseJson(writeJson({ session_id: by, firma_kodu: code, donem_kodu: 2, ...args })) as Args;
+  const callWithoutFaults = (method: string, args: Args, sessionId = session_id): CallOutcome => {
+    const sent = parseJson(
+      writeJson({ session_id: sessionId, firma_kodu: companyNumber, donem_kodu: 2, ...args }),
+    ) as Args;
     // As it comes off the wire, where a key of 0 is a plain 0.
-    const reply: any = parseJson(world.written(world.answer(method, sent)));
+    const reply: any = parseJson(erp.serializeReply(erp.answerCall(method, sent)));
     const reasons = [reply.errors ?? reply.msg].flat().map(String);
     if (Number(reply.code) !== 200) return { state: 'refused', reply, reasons };
     return normalizeReply(method, reply) ? { state: 'done', reply } : { state: 'unknown' };
   };
 
   /** As it goes through the app's road of all calls, with whatever `fault` has in store for it. */
-  function send(method: string, args: Args = {}): CallOutcome {
-    const fault = world.faults.take(method, args);
+  function callServer(method: string, args: Args = {}): CallOutcome {
+    const fault = erp.faults.takeFor(method, args);
     switch (fault?.kind) {
       case 'silent':
       case 'html':
@@ -283,79 +297,80 @@ export function company(user = 'demo', code = 1) {
         return { state: 'done', reply: { code: 200, result: [] } };
       case 'lost':
         // The login is renewed on the way.
-        world.dropLogin(session_id);
+        erp.removeLogin(session_id);
         session_id = login(user);
         data.reloginNumber++;
-        if (!SESSIONS.has(method)) return answer(method, args);
+        if (!SESSION_METHODS.has(method)) return callWithoutFaults(method, args);
         return { ...refused(401, 'INVALID_SESSION'), isLoginLost: true } as CallOutcome;
       case 'closed':
-        answer(method, args);
+        callWithoutFaults(method, args);
     }
-    const outcome = answer(method, args);
+    const outcome = callWithoutFaults(method, args);
     return fault?.kind === 'cut' ? { state: 'unknown' } : outcome;
   }
 
-  const result = (method: string, args: Args = {}): any => resultOf(answer(method, args));
+  const fetchResult = (method: string, args: Args = {}): any => resultOf(callWithoutFaults(method, args));
   /** The first row of a table in which a column says this. */
-  const find = (table: string, field: string, value: unknown): Args =>
-    result(`${table}_listele`, {
+  const findRow = (table: string, field: string, value: unknown): Args =>
+    fetchResult(`${table}_listele`, {
       filters: [{ field, operator: '=', value }],
       params: { __tumdonemler: true },
     })?.[0];
 
   return {
-    send,
-    result,
-    find,
-    fault: (fault: Fault) => world.faults.add(fault),
-    well() {
-      world.faults.clear();
-      world.set({ odd: [] });
+    callServer: callServer,
+    fetchResult: fetchResult,
+    findRow: findRow,
+    addFault: (fault: Fault) => erp.faults.add(fault),
+    clearFaults() {
+      erp.faults.clear();
+      erp.set({ replyVariants: [] });
     },
     /** From now on it spells its answers otherwise. */
-    odd: (...kinds: Odd[]) => world.set({ odd: kinds }),
+    setReplyVariants: (...kinds: ReplyVariant[]) => erp.set({ replyVariants: kinds }),
     /** The company as on its first day. */
-    reset: () => world.set({ reset: true }),
+    resetData: () => erp.set({ resetData: true }),
     /** Methods and columns that it was asked for and doesn't have. */
-    unknown: () => world.unknown(),
+    unknownNames: () => erp.unknownNames(),
     /** The server's clock stands there. */
-    at: (clock: string) => world.set({ clock }),
+    setClock: (clock: string) => erp.set({ clock }),
     /** The office has opened that year's books. */
-    books: (year: number) => world.set({ books: year }),
+    openFiscalYear: (year: number) => erp.set({ openFiscalYear: year }),
     /** Each on a minute of its own in this period, after all that the company has: records of the same second could be twins. */
-    later(): number {
+    advanceToNextMinute(): number {
       serial++;
       const time = `${twoDigits(18 + Math.floor(serial / 60))}:${twoDigits(serial % 60)}:00`;
-      world.set({ clock: `${currentTime().getFullYear()}-12-31 ${time}` });
+      erp.set({ clock: `${currentTime().getFullYear()}-12-31 ${time}` });
       return serial;
     },
     /** What somebody else does meanwhile. */
-    colleague: (method: string, args: Args, name = 'satis') => answer(method, args, login(name)),
+    callAsColleague: (method: string, args: Args, name = 'satis') =>
+      callWithoutFaults(method, args, login(name)),
     /** The same over several calls, as an open document wants it. */
-    another(name = 'satis') {
+    logInColleague(name = 'satis') {
       const by = login(name);
-      return (method: string, args: Args) => answer(method, args, by);
+      return (method: string, args: Args) => callWithoutFaults(method, args, by);
     },
     /** What the app knows of its user and the company once he has chosen it. */
-    async session(): Promise<Args> {
+    async fetchLoginData(): Promise<Args> {
       const { createCompanyData, data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
       const { fetchCompanies, openCompany } =
         jest.requireActual<typeof import('@/core/login')>('@/core/login');
       const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
       const call = jest
         .spyOn(webservice, 'call')
-        .mockImplementation(async (method, args) => send(method, args) as CallOutcome<any>);
+        .mockImplementation(async (method, args) => callServer(method, args) as CallOutcome<any>);
       const all = (await fetchCompanies())!;
-      const own = all[code - 1]!;
+      const own = all[companyNumber - 1]!;
       await openCompany(own, own.donemler.at(-1)!, all, () => false);
       call.mockRestore();
-      const kullaniciDict = find('sis_kullanici', 'kullaniciadi', user);
+      const kullaniciDict = findRow('sis_kullanici', 'kullaniciadi', user);
       const chosen = Object.keys(createCompanyData()).map(name => [name, (data as Args)[name]]);
       return { ...Object.fromEntries(chosen), kullaniciDict, kullaniciKey: kullaniciDict?._key };
     },
     /** The app knows who works with it. */
-    enter(): void {
-      data.kullaniciKey = find('sis_kullanici', 'kullaniciadi', user)._key;
+    setLoggedInUser(): void {
+      data.kullaniciKey = findRow('sis_kullanici', 'kullaniciadi', user)._key;
       data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: user, password: user };
     },
   };

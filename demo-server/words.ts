@@ -3,9 +3,9 @@
  * A line is "name  Title  kind"; the kind is left out where the name tells it (see `kindOf`).
  * Options are written "A=Aktif|P=Pasif"; "telefon", "eposta", "note", "numeric:0", "check" and the like stand for themselves.
  */
-import type { Join, Row } from './core.ts';
+import type { ColumnSource, Row } from './core.ts';
 
-const common = `
+const commonTitles = `
 _cdate             Eklenme Tarihi
 aciklama           Açıklama
 adi                Adı
@@ -135,7 +135,7 @@ vmiktar            Varyant Miktarı
 `;
 
 /** What stands for a record in a lookup: "table  Title  shown column  further columns". */
-const records = `
+const commonLookups = `
 scf_carikart             Cari Kart             carikartkodu unvan
 scf_stokkart             Stok Kart             stokkartkodu aciklama
 scf_hizmetkart           Hizmet Kartı          hizmetkartkodu aciklama
@@ -198,7 +198,7 @@ nuv_bayi                 Bayi                  kodu unvan
  * What a list row takes from the records it refers to: the first path whose beginning the row has, or a function.
  * Only the rows that are shown, and the fields that are filtered or sorted by, are worked out.
  */
-export const joins: Record<string, Join[]> = {
+export const joinedColumns: Record<string, ColumnSource[]> = {
   carikartkodu: ['_key_scf_carikart.carikartkodu'],
   __carikartkodu: ['_key_scf_carikart.carikartkodu'],
   __carikodu: ['_key_scf_carikart.carikartkodu'],
@@ -224,40 +224,41 @@ export const joins: Record<string, Join[]> = {
 };
 
 /** Areas share names: each one's ways are tried before those that were there. */
-export const addJoins = (more: Record<string, Join[]>) => {
-  for (const [name, ways] of Object.entries(more)) joins[name] = [...ways, ...(joins[name] ?? [])];
+export const addJoinedColumns = (more: Record<string, ColumnSource[]>) => {
+  for (const [name, ways] of Object.entries(more))
+    joinedColumns[name] = [...ways, ...(joinedColumns[name] ?? [])];
 };
 
-type Word = { title: string; kind?: string };
-type Face = { title: string; shown: string; more: string[] };
+type ColumnInfo = { title: string; kind?: string };
+type LookupInfo = { title: string; codeColumn: string; furtherColumns: string[] };
 
-const columns = (text: string) =>
+const parseTable = (text: string) =>
   text
     .trim()
     .split('\n')
     .map(line => line.trim().split(/\s{2,}|(?<=^\S+)\s/));
 
-const words = new Map<string, Word>();
-const faces = new Map<string, Face>();
+const columnInfos = new Map<string, ColumnInfo>();
+const lookupInfos = new Map<string, LookupInfo>();
 /** Modules call their columns alike and mean different things: a word holds in its own modules first. */
-export const addWords = (text: string, modules: string[] = []) => {
-  for (const [name, title, kind] of columns(text))
+export const addColumnTitles = (text: string, modules: string[] = []) => {
+  for (const [name, title, kind] of parseTable(text))
     for (const scope of ['', ...modules.map(module => `${module}.`)])
-      words.set(scope + name, { title: title!, kind });
+      columnInfos.set(scope + name, { title: title!, kind });
 };
-export const addRecords = (text: string) => {
-  for (const [table, title, fields] of columns(text)) {
-    const [shown, ...more] = fields!.split(' ');
-    faces.set(table!, { title: title!, shown: shown!, more });
+export const addLookups = (text: string) => {
+  for (const [table, title, fields] of parseTable(text)) {
+    const [shown, ...furtherColumns] = fields!.split(' ');
+    lookupInfos.set(table!, { title: title!, codeColumn: shown!, furtherColumns });
   }
 };
-addWords(common);
-addRecords(records);
+addColumnTitles(commonTitles);
+addLookups(commonLookups);
 
-export const faceOf = (table: string): Face | undefined => faces.get(table);
+export const lookupInfoOf = (table: string): LookupInfo | undefined => lookupInfos.get(table);
 
 /** References whose table isn't in their name. */
-const otherTables: Record<string, string> = {
+const irregularTables: Record<string, string> = {
   scf_kasa: 'scf_kasakart',
   ote_acenta: 'ote_acente',
   scf_cari: 'scf_carikart',
@@ -266,46 +267,49 @@ const otherTables: Record<string, string> = {
 };
 
 /** `_key_sis_depo_source` and `_key_sis_doviz10` belong to the longest table name they begin with. */
-export function tableOf(reference: string, exists: (table: string) => boolean): string {
+export function tableOfReference(reference: string, exists: (table: string) => boolean): string {
   const name = reference.replace(/^_key_/, '').replace(/\d+$/, '');
   const parts = name.split('_');
   for (let length = parts.length; length > 1; length--) {
     const table = parts.slice(0, length).join('_');
-    if (otherTables[table]) return otherTables[table];
+    if (irregularTables[table]) return irregularTables[table];
     if (exists(table)) return table;
   }
   return name;
 }
 
-const numbers =
+const amountNames =
   /(tutar|tutari|fiyat\d*|fiyati|miktar|miktari|oran|orani|kuru?\d?|borc|alacak|bakiye|toplam|net|indirim\d?|stok|limiti?|gun|sure)$/;
 
 /** A word may stand for one table only: "scf_serilot.turu". "fiyat3" is the third "fiyat". */
-export function wordOf(column: string, table = ''): Required<Word> {
+export function columnInfoOf(column: string, table = ''): Required<ColumnInfo> {
   // A contact person's columns stand on the line with "m_" before them, some that are joined with "__".
   const name = column.replace(/^(m_|__)/, '');
   const [, stem, number] = /^(.*?)(\d*)$/.exec(name)!;
-  const word = words.get(`${table}.${name}`) ?? words.get(`${table.slice(0, 3)}.${name}`) ?? words.get(name);
-  const general = word ?? words.get(stem!);
-  const title = word?.title ?? (general ? `${general.title} ${number}` : readable(name));
-  return { title, kind: general?.kind ?? kindOf(name) };
+  const word =
+    columnInfos.get(`${table}.${name}`) ??
+    columnInfos.get(`${table.slice(0, 3)}.${name}`) ??
+    columnInfos.get(name);
+  const general = word ?? columnInfos.get(stem!);
+  const title = word?.title ?? (general ? `${general.title} ${number}` : readableName(name));
+  return { title, kind: general?.kind ?? kindFromName(name) };
 }
 
-const readable = (name: string) =>
+const readableName = (name: string) =>
   (name.startsWith('_key_') ? name.slice(1) : name.replace(/_+/g, ' ').trim()).replace(/^./, c =>
     c.toLocaleUpperCase('tr'),
   );
 
-function kindOf(name: string): string {
+function kindFromName(name: string): string {
   if (name.startsWith('_key_')) return 'lookup';
   if (/tarihi?\d?$/.test(name)) return 'date';
   if (/saati?\d?$/.test(name)) return 'time';
   if (/^(telefon|ceptel|fax)/.test(name)) return 'telefon';
-  return numbers.test(name) ? 'numeric' : 'text';
+  return amountNames.test(name) ? 'numeric' : 'text';
 }
 
 /** "A=Açık|K=Kapalı" */
-export const choicesIn = (kind: string): [letter: string, word: string][] =>
+export const parseChoices = (kind: string): [letter: string, word: string][] =>
   kind.includes('=')
     ? kind.split('|').map(choice => {
         const at = choice.indexOf('=');
@@ -314,9 +318,9 @@ export const choicesIn = (kind: string): [letter: string, word: string][] =>
     : [];
 
 /** The word for a letter that a column keeps. */
-export const meaningOf = (table: string, column: string, row: Row): string =>
-  choicesIn(wordOf(column, table).kind).find(([letter]) => letter === row[column])?.[1] ?? '';
+export const choiceTextOf = (table: string, column: string, row: Row): string =>
+  parseChoices(columnInfoOf(column, table).kind).find(([letter]) => letter === row[column])?.[1] ?? '';
 
 /** What a column's letters mean in this table alone. */
-export const lettersOf = (table: string, column: string) =>
-  choicesIn(words.get(`${table}.${column}`)?.kind ?? '');
+export const choicesOfColumn = (table: string, column: string) =>
+  parseChoices(columnInfos.get(`${table}.${column}`)?.kind ?? '');

@@ -18,7 +18,7 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
     { scope: 'worker' },
   ],
   app: async ({ page, server }, use) => {
-    server.set({ clear: true, reset: true });
+    server.set({ clearSettings: true, resetData: true });
     const app = new App(page, server);
     const { pageErrors } = app;
     page.on('pageerror', error => pageErrors.push(error.stack ?? String(error)));

@@ -1,4 +1,4 @@
-import type { Call, Fault } from '../demo-server/switches.ts';
+import type { Fault, LoggedCall } from '../demo-server/switches.ts';
 import { type App, expect, test } from './app.ts';
 import {
   addInvoiceFromList,
@@ -38,7 +38,7 @@ interface Task {
   /** What was typed until this step is still on the screen. */
   isInputKept(app: App, step: number): Promise<boolean>;
   /** The call that stores what the road is about. */
-  isFinalCall(call: Call): boolean;
+  isFinalCall(call: LoggedCall): boolean;
 }
 
 const field = ({ page }: App, name: string) =>

@@ -9,7 +9,7 @@ const pick = async ({ page }: App, field: string, ...names: string[]) => {
 
 test('an appointment whose save had no answer is looked for on its own day', async ({ app }) => {
   const { page, server } = app;
-  server.set({ clock: '2026-03-05 10:00', reset: true });
+  server.set({ clock: '2026-03-05 10:00', resetData: true });
   await page.clock.install({ time: new Date('2026-03-05T10:00:00+03:00') });
   await app.login();
   await app.press(/^Takvim/, 'Sonraki', 'Sonraki', 'Yeni');
@@ -43,7 +43,7 @@ test('an appointment that was being written is offered again, whatever was opene
 
 test('an appointment just after midnight with two colleagues reminds the evening before', async ({ app }) => {
   const { page, server } = app;
-  server.set({ clock: '2026-03-05 23:05', reset: true });
+  server.set({ clock: '2026-03-05 23:05', resetData: true });
   await page.clock.install({ time: new Date('2026-03-05T23:05:00+03:00') });
   await app.login();
   await app.press(/^Takvim/);
@@ -94,15 +94,15 @@ test('an appointment that a colleague has moved stays where it is now, and one t
   app,
 }) => {
   const { page, server } = app;
-  server.set({ clock: '2026-03-05 10:00', reset: true });
+  server.set({ clock: '2026-03-05 10:00', resetData: true });
   await page.clock.install({ time: new Date('2026-03-05T10:00:00+03:00') });
   await app.login();
   await app.press(/^Takvim/);
   const entry = page.getByRole('button', { name: /^10:15.*Bayi ziyareti/ }).first();
   await expect(entry).toBeVisible();
-  const session_id = server.answer('login', { username: 'satis', password: 'satis' }).msg;
+  const session_id = server.answerCall('login', { username: 'satis', password: 'satis' }).msg;
   const ask = (method: string, args: object): any =>
-    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result;
+    server.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result;
   const filters = [{ field: 'tarih', operator: '=', value: '2026-03-07' }];
   const [{ _key }] = ask('sis_tumtakvim_girdi_listele', { filters });
   ask('sis_takvim_girdi_guncelle', { kart: { _key, baslangic: 840, sure: 90 } });
@@ -140,7 +140,7 @@ test('an appointment that a colleague has moved stays where it is now, and one t
 
 test('what was said in a talk is put down for the day that was agreed', async ({ app }) => {
   const { page, server } = app;
-  server.set({ clock: '2026-03-05 10:00', reset: true });
+  server.set({ clock: '2026-03-05 10:00', resetData: true });
   await page.clock.install({ time: new Date('2026-03-05T10:00:00+03:00') });
   await app.login();
   await app.openScreen('Gts2000', { screenName: 'Gts2000' });

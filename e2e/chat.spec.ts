@@ -77,7 +77,7 @@ test('back from a conversation, the many colleagues stand where they stood', asy
   app,
   server,
 }) => {
-  server.set({ users: 400 });
+  server.set({ userCount: 400 });
   await app.login();
   await app.press('Sohbet');
   await page.getByText('İlker Gülbükmez').hover();
@@ -167,7 +167,7 @@ test('what could not be sent marks its conversation, and goes out after the next
   const mark = row.getByRole('img', { name: 'Gönderilmeyen mesaj var' });
   await expect(mark).toBeVisible();
 
-  server.set({ clear: true });
+  server.set({ clearSettings: true });
   const stored = () =>
     server.calls('sis_mesaj_gonder').map(({ args }: any) => [args.params.mesaj, !!args.params.data]);
   await app.login();

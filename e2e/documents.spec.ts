@@ -414,9 +414,9 @@ test('a price typed into goods in sizes as soon as their line is seen is on the 
 
 test('who may not change prices takes no charge out of an order either', async ({ app }) => {
   const { page, server } = app;
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const call = (method: string, args: object) =>
-    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result as any;
+    server.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result as any;
   const [order] = call('scf_siparis_listele', {
     filters: [{ field: 'fisno', operator: '=', value: 'SP000028' }],
   });

@@ -95,7 +95,7 @@ test('photos of papers go out over a slow line, several at once, and are known b
   server,
 }) => {
   test.slow();
-  server.set({ clock: '2026-03-12 14:05', reset: true });
+  server.set({ clock: '2026-03-12 14:05', resetData: true });
   await app.login();
   await openFiles(app);
   await page.getByRole('button', { name: 'Kapat' }).click();

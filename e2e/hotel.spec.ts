@@ -71,14 +71,14 @@ test('a colleague gives a guest another room while his check-in is asked about: 
   await page.getByText('Rezervasyon Listesi').click();
   await choose(app, '10023', 'Check-in Yap');
   await expect(page.getByText(/^10023 · .* · Oda 102/)).toBeVisible();
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const there = { session_id, firma_kodu: 1, donem_kodu: 2 };
   const row = (method: string, field: string, value: string) =>
-    (server.answer(method, { ...there, limit: 500 }).result as any[]).find(one => one[field] === value);
+    (server.answerCall(method, { ...there, limit: 500 }).result as any[]).find(one => one[field] === value);
   const guest = row('ote_rezervasyonkarti_listele', 'rezno', '10023');
   const room = row('ote_oda_listele', 'odano', '506');
   const kart = { _key: guest._key, _key_ote_oda_eski: guest._key_ote_oda, _key_ote_oda: room._key };
-  server.answer('ote_rezervasyonkarti_guncelle_basit', { ...there, kart });
+  server.answerCall('ote_rezervasyonkarti_guncelle_basit', { ...there, kart });
   await app.press('Evet');
   await expect(page.getByText(/^10023 · .* · Oda 506\s+Misafirin odası az önce değişti\.$/)).toBeVisible();
 });
@@ -132,11 +132,11 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
   await expect(page.getByTestId('10003')).toContainText('506');
 
   // Another desk moves him back, and he moves once more: that has its own record.
-  const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
+  const session_id = server.answerCall('login', { username: 'demo', password: 'demo' }).msg;
   const { args } = server.calls('ote_rezervasyonkarti_guncelle_basit')[0]!;
   const { _key_ote_oda: there, _key_ote_oda_eski: here } = args.kart as Record<string, unknown>;
   const back = { ...(args.kart as object), _key_ote_oda: here, _key_ote_oda_eski: there };
-  server.answer('ote_rezervasyonkarti_guncelle_basit', { ...args, session_id, kart: back });
+  server.answerCall('ote_rezervasyonkarti_guncelle_basit', { ...args, session_id, kart: back });
   await app.press('Geri');
   await page.getByText('Konaklama Listesi').click();
   await expect(page.getByTestId('10003')).toContainText('105');
@@ -245,7 +245,7 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
   app,
 }) => {
   const { page, server } = app;
-  const { msg: session_id } = server.answer('login', { username: 'kat', password: 'kat' });
+  const { msg: session_id } = server.answerCall('login', { username: 'kat', password: 'kat' });
   const sent = () =>
     ['ote_oda_durumtarihcesi_guncelle', 'ote_depozito_fisi_iade_et', 'ote_folyotransfer_islemi'].flatMap(
       method => server.calls(method).filter(({ user }) => user === 'onburo'),
@@ -257,11 +257,11 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
   await expect(page.getByRole('button', { name: 'Temiz', pressed: true })).toBeVisible();
   // The room is read anew as it opens; the colleague comes after that.
   await expect.poll(() => server.calls('ote_hk_oda_listele').length).toBe(2);
-  const rooms = server.answer('ote_oda_listele', { session_id, firma_kodu: 1, donem_kodu: 2 })
+  const rooms = server.answerCall('ote_oda_listele', { session_id, firma_kodu: 1, donem_kodu: 2 })
     .result as any[];
   const { _key: _key_ote_oda } = rooms.find(room => room.odano === '102');
   const kart = { _key_ote_oda, odano: '102', odadurum: 'A' };
-  server.answer('ote_oda_durumtarihcesi_guncelle', { session_id, firma_kodu: 1, donem_kodu: 2, kart });
+  server.answerCall('ote_oda_durumtarihcesi_guncelle', { session_id, firma_kodu: 1, donem_kodu: 2, kart });
   await app.press('Kirli');
   await expect(page.getByText(/az önce "Arızalı" yapılmış/)).toBeVisible();
   await app.press('Vazgeç');
@@ -285,9 +285,9 @@ test('who cancels or deletes a stay, or books a no-show, reads what the guest ha
   app,
 }) => {
   const { page, server } = app;
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const there = { session_id, firma_kodu: 1, donem_kodu: 2 };
-  const stays = server.answer('ote_rezervasyonkarti_listele', { ...there, limit: 500 }).result as any[];
+  const stays = server.answerCall('ote_rezervasyonkarti_listele', { ...there, limit: 500 }).result as any[];
   for (const [no, posted] of [
     ['10023', { turu: 'K', alacak: '1500' }],
     ['10026', { turu: 'F', borc: '90' }],
@@ -301,7 +301,7 @@ test('who cancels or deletes a stay, or books a no-show, reads what the guest ha
       tarih,
       _key_ote_rezervasyonkarti: _key,
     };
-    server.answer('ote_folyoislem_ekle', { ...there, kart });
+    server.answerCall('ote_folyoislem_ekle', { ...there, kart });
   }
   await app.login('onburo');
   await page.getByText('Otel', { exact: true }).click();

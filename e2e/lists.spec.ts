@@ -160,11 +160,11 @@ test('an invoice that a colleague has deleted is gone from the list once somebod
   await app.openScreen('Scf2220');
   const invoice = page.getByTestId('list-page').getByText('Fiş: FT000061');
   await expect(invoice).toBeVisible();
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const books = { session_id, firma_kodu: 1, donem_kodu: 2 };
   const filters = [{ field: 'fisno', operator: '=', value: 'FT000061' }];
-  const [{ _key: key }] = server.answer('scf_fatura_listele', { ...books, filters }).result as any;
-  server.answer('scf_fatura_sil', { ...books, key });
+  const [{ _key: key }] = server.answerCall('scf_fatura_listele', { ...books, filters }).result as any;
+  server.answerCall('scf_fatura_sil', { ...books, key });
   await invoice.click();
   await expect(page.getByRole('button', { name: 'Tekrar Dene' })).toBeVisible();
   await app.press('Geri');
@@ -345,7 +345,7 @@ test('who filters for what a list leaves out from its start reads why there is n
 test('a list under another screen reads nothing, and goes on when it is seen again', async ({ app }) => {
   const { page, server } = app;
   const read = () => server.calls('scf_stokkart_listele').length;
-  server.set({ stock: 2000 });
+  server.set({ productCount: 2000 });
   await app.login();
   await app.openScreen('Scf2100');
   const list = page.getByTestId('list-page');

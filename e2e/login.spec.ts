@@ -51,7 +51,7 @@ test('a login given up half way leaves no session behind that would keep the use
   const { page, server } = app;
   await page.goto('/');
   for (const method of ['login', 'sis_sunucu_id_getir']) {
-    server.set({ clear: true });
+    server.set({ clearSettings: true });
     const go = server.hold(method, 1);
     await app.submitLogin();
     await expect.poll(server.faults, 'the server is at it').toEqual([]);
@@ -71,7 +71,7 @@ test('nobody stands before a silent server: after some seconds each step can be 
   await page.clock.install();
   await page.goto('/');
   const meets = async (method: string, act: () => Promise<unknown>, way = 'Tekrar Dene') => {
-    server.set({ clear: true, fault: { kind: 'silent', method } });
+    server.set({ clearSettings: true, fault: { kind: 'silent', method } });
     await act();
     await expect.poll(() => server.calls(method).length).toBe(1);
     await page.clock.fastForward(6000);

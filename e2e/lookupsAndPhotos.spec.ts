@@ -196,9 +196,9 @@ test('slow answers let no photo be deleted in another one’s place, nor the sec
   const colors = ['red', 'green', 'blue', 'black'];
   const record = { kayitturu: 'scf_stokkart', _key_kayit: 1 };
   await app.login();
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const ask = (method: string, args: object = {}): any =>
-    server.answer(`sis_kayit_fotografi_${method}`, {
+    server.answerCall(`sis_kayit_fotografi_${method}`, {
       session_id,
       firma_kodu: 1,
       donem_kodu: 2,

@@ -6,7 +6,7 @@ const QUESTION = '2026 dönemi bitti. 2027 dönemine geçilsin mi?';
 /** The office has last year's books only; the user has ticked "Firma - Dönem Hatırla". */
 async function loginIn2026(app: App, moment: string) {
   await app.setTime(moment);
-  app.server.set({ reset: true });
+  app.server.set({ resetData: true });
   await app.page.goto('/');
   await app.submitLogin();
   await app.page.getByText('Firma - Dönem Hatırla').click();
@@ -34,7 +34,7 @@ test('whoever has remembered last year’s books is asked once in January, and b
 }) => {
   const { page, server } = app;
   await loginIn2026(app, '2026-12-30 17:00');
-  server.set({ books: 2027 });
+  server.set({ openFiscalYear: 2027 });
   await app.setTime('2027-01-04 08:10');
   await loginAgain(app);
   await expect(page.getByText(QUESTION)).toBeVisible();
@@ -49,7 +49,7 @@ test('whoever has remembered last year’s books is asked once in January, and b
 test('an accountant who stays in last year’s books says so once', async ({ app }) => {
   const { page, server } = app;
   await loginIn2026(app, '2026-12-30 17:00');
-  server.set({ books: 2027 });
+  server.set({ openFiscalYear: 2027 });
   await app.setTime('2027-01-04 08:10');
   await loginAgain(app);
   await app.press('Hayır');
@@ -66,7 +66,7 @@ test('an accountant who stays in last year’s books says so once', async ({ app
 test('an app that stays open over New Year asks in the menu, never over an open screen', async ({ app }) => {
   const { page, server } = app;
   await app.setTime('2026-12-31 23:50');
-  server.set({ reset: true });
+  server.set({ resetData: true });
   await app.login();
   await app.openScreen('Scf3100');
   await expect(page.getByTestId('list-page')).toBeVisible();
@@ -75,7 +75,7 @@ test('an app that stays open over New Year asks in the menu, never over an open 
   await app.press('Geri');
   await expect.poll(() => server.calls('*firma*donem*').length).toBeGreaterThan(1);
   await app.openScreen('Scf3100');
-  server.set({ books: 2027 });
+  server.set({ openFiscalYear: 2027 });
   await app.setTime('2027-01-03 08:00');
   await expect(page.getByTestId('list-page')).toBeVisible();
   await expect(page.getByText(QUESTION)).toBeHidden();
@@ -89,7 +89,7 @@ test('an app that stays open over New Year asks in the menu, never over an open 
 test('next year’s books are no default before New Year', async ({ app }) => {
   const { page, server } = app;
   await app.setTime('2026-12-29 10:00');
-  server.set({ reset: true, books: 2027 });
+  server.set({ resetData: true, openFiscalYear: 2027 });
   await app.login();
   await expect(page.getByText(/^\[2\] 2026-01-01/)).toBeVisible();
   expect(await readDayOfNewCashSlip(app)).toBe('29.12.2026');
@@ -102,7 +102,7 @@ test('a slip that was begun in December is offered in January’s books, and is 
   await loginIn2026(app, '2026-12-30 17:00');
   await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   await waitForDraftAfter(app, () => page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250'));
-  server.set({ books: 2027 });
+  server.set({ openFiscalYear: 2027 });
   await app.setTime('2027-01-04 08:10');
   await loginAgain(app);
   await app.press('Evet');
@@ -129,7 +129,7 @@ test('money that was sent on 31 December without an answer is looked for in its 
   server.set({ fault: { method: 'sis_sistem_zamani_getir', kind: 'silent', times: 0 } });
   await app.press('Kaydet', 'Tamam');
   await expect.poll(() => server.calls('scf_kasaislemleri_ekle').length).toBe(1);
-  server.set({ clear: true, books: 2027 });
+  server.set({ clearSettings: true, openFiscalYear: 2027 });
   await app.setTime('2027-01-04 08:10');
   await loginAgain(app);
   await app.press('Evet');
@@ -141,7 +141,7 @@ test('money that was sent on 31 December without an answer is looked for in its 
 test('a form that is left ready overnight is of the day on which it is filled in', async ({ app }) => {
   const { page } = app;
   await app.setTime('2026-12-28 18:10');
-  app.server.set({ reset: true });
+  app.server.set({ resetData: true });
   await app.login();
   await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   const day = page.getByRole('combobox', { name: 'Tarih' }).first();
@@ -179,7 +179,7 @@ test('a reception that never leaves its list is asked when New Year’s Eve is b
   const { page, server } = app;
   const night = await replaceHotelDay(app);
   await app.setTime('2026-12-31 23:50');
-  server.set({ reset: true, books: 2027 });
+  server.set({ resetData: true, openFiscalYear: 2027 });
   await app.login('onburo');
   await app.openScreen('Ote1000', { title: 'Konaklama Listesi' });
   await expect(page.getByTestId('10003')).toBeVisible();
@@ -213,7 +213,7 @@ test('who relieves the reception after midnight goes on in the old books, and is
   const { page, server } = app;
   const night = await replaceHotelDay(app, '2026-12-31');
   await app.setTime('2027-01-01 00:30');
-  server.set({ reset: true, books: 2027 });
+  server.set({ resetData: true, openFiscalYear: 2027 });
   await app.login('onburo');
   await expect(page.getByText(/^\[2\] 2026-01-01/)).toBeVisible();
   await app.openScreen('Ote1000', { title: 'Konaklama Listesi' });
@@ -233,7 +233,7 @@ test('who relieves the reception after midnight goes on in the old books, and is
 test('who stays in last year’s books at the next slip isn’t asked again', async ({ app }) => {
   const { page, server } = app;
   await app.setTime('2026-12-31 17:00');
-  server.set({ reset: true, books: 2027 });
+  server.set({ resetData: true, openFiscalYear: 2027 });
   await app.login();
   await app.openScreen('Scf3100');
   await app.setTime('2027-01-02 09:00');

@@ -3,7 +3,7 @@ import { openNewInvoice } from './commonSteps.ts';
 
 async function loginAt(app: App, moment: string, user?: string) {
   await app.setTime(moment);
-  app.server.set({ reset: true });
+  app.server.set({ resetData: true });
   await app.login(user);
 }
 const dayIn = ({ page }: App) =>
@@ -61,11 +61,11 @@ test('the shared calendar shows the new day, and what colleagues have entered me
   const { page, server } = app;
   await loginAt(app, '2026-12-28 18:00');
   await app.press(/^Takvim/);
-  const session_id = server.answer('login', { username: 'satis', password: 'satis' }).msg;
-  const [calendar] = server.answer('sis_takvim_listele', { session_id, firma_kodu: 1, donem_kodu: 2 })
+  const session_id = server.answerCall('login', { username: 'satis', password: 'satis' }).msg;
+  const [calendar] = server.answerCall('sis_takvim_listele', { session_id, firma_kodu: 1, donem_kodu: 2 })
     .result as any[];
   const kart = { tarih: '2026-12-29', baslangic: 660, sure: 60, metin: 'ACİL toplantı', durum: 'A' };
-  server.answer('sis_takvim_girdi_ekle', {
+  server.answerCall('sis_takvim_girdi_ekle', {
     session_id,
     firma_kodu: 1,
     donem_kodu: 2,
@@ -101,7 +101,7 @@ test('a waiter finds the way into the new books after midnight on New Year', asy
   await app.openScreen('Rst1000');
   await expect(page.getByRole('button', { name: 'Dönemi Değiştir' })).toBeVisible();
   // Had the office made them before, the app might know them already, and offer them by itself.
-  server.set({ books: 2027 });
+  server.set({ openFiscalYear: 2027 });
   await app.press('Dönemi Değiştir', 'Bağlan');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
   await app.openScreen('Rst1000');
@@ -111,7 +111,7 @@ test('a waiter finds the way into the new books after midnight on New Year', asy
 test('December’s timesheets are made in January’s books, and are seen there', async ({ app }) => {
   const { page, server } = app;
   await app.setTime('2026-12-20 09:00');
-  server.set({ reset: true, books: 2027 });
+  server.set({ resetData: true, openFiscalYear: 2027 });
   await app.setTime('2027-01-05 09:00');
   await app.login('personel');
   await app.openScreen('Per2000Functional');
@@ -138,7 +138,7 @@ test('a shelf slip whose start had no answer is found the next morning, and goes
   await starts();
   await expect.poll(() => server.calls('sis_sistem_zamani_getir').at(-1)?.code).toBe('silent');
   expect(made()).toBe(1);
-  server.set({ clear: true });
+  server.set({ clearSettings: true });
   await app.setTime('2026-12-29 08:10');
   await app.login('depo');
   await starts();

@@ -24,8 +24,8 @@ async function pay(app: App, amounts: Record<string, string>) {
 
 /** In lira, as the demo company's bank gives it. */
 function fetchDollarRate({ server }: App): number {
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
-  const { result } = server.answer('sis_doviz_kuru_listele', {
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
+  const { result } = server.answerCall('sis_doviz_kuru_listele', {
     session_id,
     firma_kodu: 1,
     donem_kodu: 2,
@@ -160,7 +160,7 @@ test('how a sale was paid is as it was entered when the app was closed before it
   const { page, server } = app;
   await app.login();
   await enterCashInvoice(app);
-  server.set({ fault: { method: 'tsifm_islem', about: 'tsifm_save', kind: 'refused' } });
+  server.set({ fault: { method: 'tsifm_islem', field: 'tsifm_save', kind: 'refused' } });
   await pay(app, { 'KREDİ KARTI': '60', 'Nakit - TL': '' });
   await expect(page.getByTestId('form-saving')).toBeHidden();
   await app.closeTab();

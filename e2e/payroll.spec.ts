@@ -14,7 +14,7 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   app,
 }) => {
   const { page, server } = app;
-  server.set({ clock: '2026-06-20 09:00', reset: true });
+  server.set({ clock: '2026-06-20 09:00', resetData: true });
   await app.login('sef');
   await page.getByText('Personel', { exact: true }).click();
   await page.getByText('Puantajlar').click();

@@ -15,7 +15,7 @@ test('a colleague is found and called; her leave is entered, and what is left of
   app,
 }) => {
   const { page, server } = app;
-  server.set({ clock: '2026-03-02 09:00', reset: true });
+  server.set({ clock: '2026-03-02 09:00', resetData: true });
   await app.login('personel');
   const row = await findColleague(app);
   await row.click();

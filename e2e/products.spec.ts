@@ -49,7 +49,7 @@ test('prices follow the last code, and where the goods went leads to the documen
 test('where the company has chosen no prices for it, the price check shows the first one', async ({
   app,
 }) => {
-  app.server.set({ odd: ['parameters'] });
+  app.server.set({ replyVariants: ['parameters'] });
   await app.login();
   await app.openScreen('Scf2103');
   await app.scan(barcode(1));

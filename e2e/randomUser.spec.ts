@@ -15,7 +15,7 @@ interface Line {
 
 testRandomTasks('an invoice', [1, 2], async me => {
   const { app, page, random } = me;
-  const { chance, below, of } = random;
+  const { chance, integerBelow, pick } = random;
   await app.login();
   await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
@@ -27,17 +27,17 @@ testRandomTasks('an invoice', [1, 2], async me => {
     meant.set(card, { ...meant.get(card), many: (meant.get(card)?.many ?? 0) + many });
   const line = (card: string) =>
     page.getByRole('button', { name: /^\d+\. [^:]+$/ }).filter({ hasText: card });
-  const amount = () => String(1 + below(40));
+  const amount = () => String(1 + integerBelow(40));
 
   const doings = {
     async scans() {
-      const { code, card } = of(GOODS);
+      const { code, card } = pick(GOODS);
       await me.scan(code);
       add(card, 1);
       return card;
     },
     async scansMany() {
-      const { code, card } = of(GOODS);
+      const { code, card } = pick(GOODS);
       const many = amount();
       await me.fill('Miktar', many);
       await me.pause(250, 400);
@@ -57,7 +57,7 @@ testRandomTasks('an invoice', [1, 2], async me => {
       await me.scan(barcode(76));
       let sum = 0;
       for (const cell of ['M Kırmızı', 'S Mavi']) {
-        const many = String(1 + below(12));
+        const many = String(1 + integerBelow(12));
         await me.fill(cell, many);
         sum += Number(many);
       }
@@ -77,7 +77,7 @@ testRandomTasks('an invoice', [1, 2], async me => {
       add('OZL-LOT', Number(many));
     },
     async changesALine() {
-      const card = of([...meant.keys()].filter(one => one.startsWith('KRT')));
+      const card = pick([...meant.keys()].filter(one => one.startsWith('KRT')));
       if (!card) return doings.scans();
       await line(card).click();
       const many = amount();
@@ -85,11 +85,11 @@ testRandomTasks('an invoice', [1, 2], async me => {
       if (chance(0.3)) {
         await me.pause(250, 400);
         // Somebody shows him a code: it belongs to no line here.
-        await me.scan(of(GOODS).code);
+        await me.scan(pick(GOODS).code);
       }
       meant.set(card, { ...meant.get(card), many: Number(many) });
       if (chance(0.5)) {
-        const price = `${below(500)},${1 + below(9)}`;
+        const price = `${integerBelow(500)},${1 + integerBelow(9)}`;
         await me.fill('Birim Fiyatı', price);
         meant.get(card)!.price = digits(price);
       }
@@ -99,7 +99,7 @@ testRandomTasks('an invoice', [1, 2], async me => {
   };
   for (let turn = 0; turn < 6; turn++) {
     if (chance(0.5)) me.disturbServer();
-    await doings[of(Object.keys(doings) as (keyof typeof doings)[])]();
+    await doings[pick(Object.keys(doings) as (keyof typeof doings)[])]();
   }
 
   await me.tap('Kaydet');
@@ -130,7 +130,7 @@ testRandomTasks('an invoice', [1, 2], async me => {
 
 testRandomTasks('a count', [1, 2], async me => {
   const { app, page, random } = me;
-  const { chance, below, of } = random;
+  const { chance, integerBelow, pick } = random;
   await app.login('depo');
   const [slip] = me.fetchRows('scf_sayimfisi', 'fisno', 'SY000002') as any;
   const counted = () => {
@@ -150,8 +150,8 @@ testRandomTasks('a count', [1, 2], async me => {
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   for (let turn = 0; turn < 8; turn++) {
     if (chance(0.4)) me.disturbServer();
-    const { code, card } = of(GOODS);
-    const many = String(2 + below(40));
+    const { code, card } = pick(GOODS);
+    const many = String(2 + integerBelow(40));
     const isBefore = chance(0.2);
     await me.scan(isBefore ? `${many} ${code}` : code);
     const isAfter = !isBefore && chance(0.6);
@@ -174,15 +174,15 @@ testRandomTasks('a count', [1, 2], async me => {
 
 testRandomTasks('a record', [1], async me => {
   const { app, page, random } = me;
-  const { chance, below, of } = random;
-  const [screen, api] = of([
+  const { chance, integerBelow, pick } = random;
+  const [screen, api] = pick([
     ['Scf1101', 'scf_carikart'],
     ['Scf3101', 'scf_kasaislemleri'],
     ['Gts1001', 'gts_gorev'],
     ['Scf2101', 'scf_stokkart'],
   ] as const);
   await app.login();
-  const data = of(me.callServer(`${api}_listele`, { limit: 10 }).result as any[]);
+  const data = pick(me.callServer(`${api}_listele`, { limit: 10 }).result as any[]);
   me.addToLog(`${screen} ${data._key}`);
   await app.openScreen(screen, { mod: 'Modify', data });
   const boxes = page.locator('input[data-testid], textarea[data-testid]').filter({ visible: true });
@@ -201,10 +201,10 @@ testRandomTasks('a record', [1], async me => {
   );
   for (let turn = 0; turn < 4 && free.length; turn++) {
     if (chance(0.5)) me.disturbServer();
-    const [{ name, isNumber }] = free.splice(below(free.length), 1) as [(typeof free)[0]];
+    const [{ name, isNumber }] = free.splice(integerBelow(free.length), 1) as [(typeof free)[0]];
     const text = isNumber
-      ? `${1 + below(900)},${10 + below(89)}`
-      : of(['Çığ düştü', 'Işık söndü', 'Öğle arası']);
+      ? `${1 + integerBelow(900)},${10 + integerBelow(89)}`
+      : pick(['Çığ düştü', 'Işık söndü', 'Öğle arası']);
     me.addToLog(`into ${name}`);
     await page.getByTestId(name).click();
     await me.type(text);
@@ -226,7 +226,7 @@ testRandomTasks('a record', [1], async me => {
 
 testRandomTasks('a table', [7], async me => {
   const { app, page, random } = me;
-  const { chance, below } = random;
+  const { chance, integerBelow } = random;
   /** What stands there: how many of a dish, and for how much each. */
   const meant = new Map<string, Line>();
   const stored = () => {
@@ -248,7 +248,7 @@ testRandomTasks('a table', [7], async me => {
   for (const [dish, price] of menu) {
     if (dish !== 'Su' && chance(0.5)) continue;
     if (chance(0.5)) me.disturbServer();
-    const many = String(2 + below(12));
+    const many = String(2 + integerBelow(12));
     await me.tap('Miktar ...');
     await me.typeOnKeypad(many);
     await me.tap('Tamam', new RegExp(`^${dish} `));
@@ -259,12 +259,12 @@ testRandomTasks('a table', [7], async me => {
     if (chance(0.5)) me.disturbServer();
     if (chance(0.6)) {
       await me.tap(`${dish}: Fiyat Değiş`);
-      const price = `${10 + below(200)},${10 + below(89)}`;
+      const price = `${10 + integerBelow(200)},${10 + integerBelow(89)}`;
       await me.fill('Birim Fiyatı', price);
       await me.tap('Tamam');
       line.price = digits(price);
     } else {
-      const gone = 1 + below(line.many - 1);
+      const gone = 1 + integerBelow(line.many - 1);
       await me.tap(`${dish}: İade`);
       await me.typeOnKeypad(String(gone));
       await me.tap('Tamam');
@@ -275,11 +275,11 @@ testRandomTasks('a table', [7], async me => {
   await expect.poll(stored).toEqual(meant);
 
   const sum = [...meant.values()].reduce((all, { many, price }) => all + many * price, 0);
-  const card = 1 + below(sum);
+  const card = 1 + integerBelow(sum);
   await me.tap('Tahsilat', /^KREDİ KARTI/);
   await me.typeOnKeypad(String(card));
   await me.tap('Tamam', /^NAKİT - TL/);
-  const cash = Math.ceil(sum - card) + below(50);
+  const cash = Math.ceil(sum - card) + integerBelow(50);
   await me.typeOnKeypad(String(cash));
   await me.tap('Tamam', 'Tahsilat Yap');
   await expect(page.getByRole('button', { name: 'Masa 5, Boş' })).toBeVisible();

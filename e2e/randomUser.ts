@@ -1,4 +1,4 @@
-import { type Dice, dice } from '../demo-server/dice.ts';
+import { createRandom, type Random } from '../demo-server/dice.ts';
 import { type App, expect as atOnce, type Page, test, waitUntilTouchable } from './app.ts';
 
 type Row = Record<string, any>;
@@ -17,7 +17,7 @@ export class RandomUser {
 
   constructor(
     readonly app: App,
-    readonly random: Dice,
+    readonly random: Random,
   ) {
     this.page = app.page;
   }
@@ -27,15 +27,16 @@ export class RandomUser {
     this.log.push(`${((Date.now() - this.startTime) / 1000).toFixed(1)} ${line}`);
   }
 
-  pause = (least = 60, most = 250) => this.page.waitForTimeout(least + this.random.below(most - least));
+  pause = (least = 60, most = 250) =>
+    this.page.waitForTimeout(least + this.random.integerBelow(most - least));
 
   /** Something changes while somebody works. */
   disturbServer(): void {
     const { server } = this.app;
-    const ms = this.random.of([...ANSWER_TIMES, undefined]);
+    const ms = this.random.pick([...ANSWER_TIMES, undefined]);
     this.addToLog(ms === undefined ? '  the login drops' : `  answers take ${ms} ms`);
     if (ms === undefined) server.set({ logins: 'lost' });
-    else server.set({ clear: true });
+    else server.set({ clearSettings: true });
     if (ms) server.set({ fault: { kind: 'slow', ms, times: 0 } });
   }
 
@@ -44,7 +45,7 @@ export class RandomUser {
     const { keyboard } = this.page;
     for (const key of text) {
       if (this.random.chance(0.08)) {
-        await keyboard.type(String(this.random.below(10)));
+        await keyboard.type(String(this.random.integerBelow(10)));
         await this.pause();
         await keyboard.press('Backspace');
         await this.pause();
@@ -70,7 +71,7 @@ export class RandomUser {
     this.addToLog(`thumbs ${number}`);
     const key = (name: string) => this.app.press(name).then(() => this.pause());
     for (const digit of number) {
-      if (this.random.chance(0.08)) await key(String(this.random.below(10))).then(() => key('Sil'));
+      if (this.random.chance(0.08)) await key(String(this.random.integerBelow(10))).then(() => key('Sil'));
       if (this.random.chance(0.05)) this.disturbServer();
       await key(digit);
     }
@@ -93,8 +94,8 @@ export class RandomUser {
   /** What the server has, as anybody else sees it. */
   callServer(method: string, args: object = {}): any {
     const { server } = this.app;
-    const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
-    return server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+    const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
+    return server.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
   }
   fetchRows = (table: string, field: string, value: unknown): Row[] =>
     this.callServer(`${table}_listele`, { filters: [{ field, operator: '=', value }], limit: 500 }).result;
@@ -111,7 +112,7 @@ export function testRandomTasks(
   for (const seed of DAY || DAYS ? seeds : defaultSeeds)
     test(`${name}, visit ${seed}`, async ({ app }) => {
       test.slow();
-      const user = new RandomUser(app, dice(seed));
+      const user = new RandomUser(app, createRandom(seed));
       try {
         await task(user);
       } catch (error) {

@@ -150,7 +150,7 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
   // A colleague serves the same table and takes the money; none of the answers arrives there either.
   const context = await browser.newContext();
   const other = new App(await context.newPage(), server);
-  server.set({ clear: true });
+  server.set({ clearSettings: true });
   await page.context().setOffline(true);
   await other.login('demo');
   await other.openScreen('Rst1000');
@@ -358,7 +358,7 @@ test('what a browser sends twice is told: covers that are charged, drinks that c
   };
   await page.getByRole('tab', { name: 'Bahçe' }).click();
   await tap(/^Masa 1, Boş/, 'Bar', 'Soğuk İçecekler', 'Miktar 5', /^Kola/);
-  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir', about: 'kuveruygula' } });
+  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir', field: 'kuveruygula' } });
   await tap('Kaydet');
   await isTold('Küver masada iki kez görünüyor');
   await tap(/^Masa 1,/);
@@ -381,7 +381,7 @@ test('what a browser sends twice is told: covers that are charged, drinks that c
   await table(3).click({ delay: 800 });
   await page.getByText('Küver', { exact: true }).click();
   await tap('9');
-  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir', about: 'kuveruygula' } });
+  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir', field: 'kuveruygula' } });
   await tap('Tamam');
   await isTold('Küver masada iki kez görünüyor');
 });
@@ -393,13 +393,13 @@ test('a note about a table leaves the account there that a colleague has written
   const { tap, table } = await openTables(app);
   await tap(/^Masa 3,/, 'Masa Bilgi');
   await page.getByRole('textbox', { name: 'Masa Notu' }).fill('Pasta saat dokuzda');
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
-  const [account] = server.answer('scf_carikart_listele', { ...session, limit: 1 }).result as any[];
-  const open = server.answer('rst_siparis_listele', { ...session, limit: 50 }).result as any[];
+  const [account] = server.answerCall('scf_carikart_listele', { ...session, limit: 1 }).result as any[];
+  const open = server.answerCall('rst_siparis_listele', { ...session, limit: 50 }).result as any[];
   const { _key } = open.find(one => one.masano === '3');
   const params = { basitsiparisbilgisiekle: true, _key, _key_scf_carikart: account._key, kisisayisi: 5 };
-  server.answer('rst_menu_getir', { ...session, params });
+  server.answerCall('rst_menu_getir', { ...session, params });
   await tap('Kaydet', 'Geri');
   await expect(table(3)).toContainText(account.unvan);
   await table(3).click({ delay: 800 });
@@ -410,11 +410,11 @@ test('a note about a table leaves the account there that a colleague has written
 
 /** The account 120.002 has 10 % from now on, and whose a new table is is asked first. Answers its key. */
 function giveAccountDiscount({ server }: App) {
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
   const filters = [{ field: 'carikartkodu', operator: '=', value: '120.002' }];
-  const [{ _key }] = server.answer('scf_carikart_listele', { ...session, filters }).result as any[];
-  server.answer('scf_carikart_guncelle', { ...session, kart: { _key, indirimorani: '10' } });
+  const [{ _key }] = server.answerCall('scf_carikart_listele', { ...session, filters }).result as any[];
+  server.answerCall('scf_carikart_guncelle', { ...session, kart: { _key, indirimorani: '10' } });
   const parameters = ['cariindirimiuygula', 'yenimasaacilisindamasabilgidialogugoster'];
   server.set({ parameters: Object.fromEntries(parameters.map(name => [`rst.restoran.${name}`, 'E'])) });
   return _key;
@@ -497,9 +497,9 @@ test('a table that has been taken since says so before two parties are joined', 
   const { tap, table } = await openTables(app);
   await table(3).click({ delay: 800 });
   await page.getByText('Masa Taşı').click();
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
-  const { result } = server.answer('rst_menu_getir', { ...session, params: {} }) as any;
+  const { result } = server.answerCall('rst_menu_getir', { ...session, params: {} }) as any;
   const [hall] = result.__salonlar;
   const [dish] = result.__menugruplari.find((one: any) => one.__urunler.length).__urunler;
   const line = {
@@ -511,7 +511,7 @@ test('a table that has been taken since says so before two parties are joined', 
     kisino: '1',
   };
   const kart = { _key_rst_masa: hall.__masalar[4]._key, _key_rst_salon: hall._key, __siparisler: [line] };
-  server.answer('rst_masa_siparis_ekle', { ...session, kart });
+  server.answerCall('rst_masa_siparis_ekle', { ...session, kart });
   await tap('Masa 5, Boş');
   await expect(page.getByRole('dialog')).toContainText('hesaplar birleşir. (₺ ');
 });
@@ -696,9 +696,9 @@ test('dinner on the room: the till asks whose, and the guest finds it on the fol
   await expect(table(3)).toHaveAccessibleName('Masa 3, Boş');
   const [paid] = server.calls('rst_selfservis_ekle');
   expect(paid!.args).toMatchObject({ kart: { __tahsilatlar: { _odemeler: [{ turu: 'O', tutar: 975 }] } } });
-  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const query = { session_id, firma_kodu: 1, donem_kodu: 2, sorts: [{ field: '_key', sorttype: 'DESC' }] };
-  const { result } = server.answer('ote_folyoislem_listele', { ...query, limit: 1 });
+  const { result } = server.answerCall('ote_folyoislem_listele', { ...query, limit: 1 });
   expect(result).toMatchObject([
     { aciklama: 'Restoran RST000001', departmanadi: 'Restoran', borc: '975.0000000000' },
   ]);

@@ -78,12 +78,12 @@ export abstract class ScreenOpener {
   /** Whose questions to the server follow. */
   logInToServer(user: string): void {
     const login = { username: user, password: user, params: { twoFactorCode: '123456' } };
-    this.sessionId = String(this.server.answer('login', login).msg);
+    this.sessionId = String(this.server.answerCall('login', login).msg);
   }
 
   callServer = (method: string, args: object = {}): any => {
     const call = { session_id: this.sessionId, firma_kodu: 1, donem_kodu: 2, ...args };
-    return this.server.answer(method, call).result;
+    return this.server.answerCall(method, call).result;
   };
 
   private fetchFirstRow(table: string, isWanted: ScreenExample['where'] = () => true) {

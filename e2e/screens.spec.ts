@@ -189,8 +189,8 @@ class ScreenChecker extends ScreenOpener {
     if (shows ? !text.includes(shows) : !seen.rows && (isList || !seen.fields) && hasAllRights)
       faults.push(`shows no ${shows ?? (isList ? 'rows' : 'rows or fields')}: ${text.slice(0, 100)}`);
     faults.push(...(await page.evaluate(rules => (globalThis as any).check.rules(rules), RULES)));
-    faults.push(...server.unknown().map(one => `the server doesn't know ${one}`));
-    if (server.unknown().length) server.set({ clear: true });
+    faults.push(...server.unknownNames().map(one => `the server doesn't know ${one}`));
+    if (server.unknownNames().length) server.set({ clearSettings: true });
     page.off('pageerror', onError);
     // A question that this screen leaves open isn't the next one's fault.
     if (await page.getByRole('dialog').count()) await page.keyboard.press('Escape');

@@ -174,7 +174,7 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   expect(server.calls('scf_siparis_*')).toEqual(server.calls('scf_siparis_listele'));
 
   // The invoice is made, but the slip stays open, and more is fetched for it.
-  server.set({ fault: { about: 'fisikapat', kind: 'refused' } });
+  server.set({ fault: { field: 'fisikapat', kind: 'refused' } });
   await app.press('Fişi Kapat', 'Eksik Kapat', 'Fatura', 'Kaydet');
   await expect(page.getByText(/Belgeler oluşturuldu, ama fiş kapatılamadı/)).toBeVisible();
   await page.getByRole('button', { name: /Pil AAA/ }).click();

@@ -49,7 +49,7 @@ test('a count by scanner: every code once and in order, and none twice when an a
   expect(adds()).toEqual(Array.from({ length: CODES }, (_, at) => String(at + 1)));
   await expect(page.getByText('Gönderiliyor')).toBeHidden();
 
-  server.set({ clear: true });
+  server.set({ clearSettings: true });
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
   await app.scan(`60 ${barcode(29)}`);
   // The count itself tells that it is in.
@@ -61,7 +61,7 @@ test('a count by scanner: every code once and in order, and none twice when an a
   const look = page.getByRole('button', { name: /Sayıldı mı, bak/ });
   await expect(look).toBeVisible();
   expect(adds()).toEqual(['60', '7']);
-  server.set({ clear: true });
+  server.set({ clearSettings: true });
   await look.click();
   await expect(page.getByText('bu fişte şu an 7 sayılmış')).toBeVisible();
   await page.getByText('Eklenmiş', { exact: true }).click();
@@ -339,9 +339,9 @@ test('a line that is mended keeps what a colleague counts there meanwhile, unles
   await page.getByTestId('deposayim-kalem-miktar').click();
   await app.press('1', '5', '0', 'Tamam');
 
-  const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
+  const session_id = server.answerCall('login', { username: 'demo', password: 'demo' }).msg;
   const ask = (method: string, args: object) =>
-    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result as any;
+    server.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result as any;
   const filters = [{ field: 'stokkodu', operator: '=', value: 'KRT-004' }];
   const line = ask('scf_sayimfisi_kalemi_listele', { filters }).at(-1);
   ask('scf_sayimfisi_kalemi_ekle', { kart: { ...line, sayimmiktari: '3' } });
@@ -377,9 +377,9 @@ test('a counted line is removed with what is there by now, after a question that
   await openStocktake(app);
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByTestId('KRT-004')).toContainText('140');
-  const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
+  const session_id = server.answerCall('login', { username: 'demo', password: 'demo' }).msg;
   const ask = (method: string, args: object) =>
-    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result as any;
+    server.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result as any;
   const filters = [{ field: 'stokkodu', operator: '=', value: 'KRT-004' }];
   const line = ask('scf_sayimfisi_kalemi_listele', { filters }).at(-1);
   ask('scf_sayimfisi_kalemi_ekle', { kart: { ...line, sayimmiktari: '40' } });

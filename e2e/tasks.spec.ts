@@ -115,9 +115,9 @@ test('what a colleague has done with a task since the list was read stays', asyn
   await app.login();
   await app.openScreen('Gts1000');
   await expect(page.getByTestId('GRV00002')).toBeVisible();
-  const session_id = server.answer('login', { username: 'satis', password: 'satis' }).msg;
+  const session_id = server.answerCall('login', { username: 'satis', password: 'satis' }).msg;
   const ask = (method: string, args: object = {}): any =>
-    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result;
+    server.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result;
   const find = () => ask('gts_gorev_listele').find((task: any) => task.gorevno === 'GRV00002');
   const { _key, _key_gts_gorev_tipi } = find();
   const choose = async (entry: string) => {

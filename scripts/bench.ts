@@ -190,7 +190,7 @@ const sections: Record<string, () => Promise<void>> = {
   async list() {
     await withLogin(async app => {
       const { page, server } = app;
-      server.set({ stock: 11_000 });
+      server.set({ productCount: 11_000 });
       const cover = async () => {
         const time = await open(page, 'BenchEmpty', {}, 'Boş ekran');
         await page.evaluate(() => history.back());
@@ -287,7 +287,7 @@ const sections: Record<string, () => Promise<void>> = {
   async document() {
     await withLogin(async app => {
       const { page, server } = app;
-      server.set({ stock: 1000 });
+      server.set({ productCount: 1000 });
       // The first ones are the demo company's special cases, which ask questions.
       const all = productBarcodes(700).slice(140);
       const place = (at: number) => `[aria-label^="${at}. "]:not([aria-label$=": İşlemler"])`;
@@ -344,7 +344,7 @@ const sections: Record<string, () => Promise<void>> = {
       const inOrder = sent.length === 214 && sent.every((call, at) => call.includes(all[at]!));
       const what = `200 codes at five a second, ${inOrder ? 'each once and in order' : 'NOT once and in order'}`;
       addFigure(what, whole, 's', 'the server alone', 60, 'all of them');
-      server.set({ clear: true });
+      server.set({ clearSettings: true });
 
       await enterBarcodes(app, all.slice(214, 500));
       await page.locator(place(500)).waitFor({ timeout: 120_000 });

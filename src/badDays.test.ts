@@ -9,8 +9,8 @@ import { valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
-import { declaredScreens } from '../demo-server/declared.ts';
-import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
+import { registeredScreens } from '../demo-server/declared.ts';
+import { createDemoCompany, keepClockRunning, saveFaults } from '../demo-server/testing.ts';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
@@ -21,27 +21,27 @@ jest.mock('@/platform/network', () => ({
 }));
 
 type Kind = FormDefinition & { api: string };
-const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, Kind][] => {
+const forms = [...registeredScreens(require)].flatMap(([name, load]): [string, Kind][] => {
   const def = load()?.def;
   return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def]] : [];
 });
 
-clockOfTests();
-const there = company();
-there.enter();
+keepClockRunning();
+const demo = createDemoCompany();
+demo.setLoggedInUser();
 let serial = 0;
 beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
-  there.well();
+  demo.clearFaults();
   // Each on a minute of its own: records of the same second could be twins.
   serial++;
-  there.at(
+  demo.setClock(
     `2030-01-${twoDigits(1 + Math.floor(serial / 1440))} ${twoDigits(Math.floor(serial / 60) % 24)}:${twoDigits(serial % 60)}:00`,
   );
 });
 
 const all = ({ api }: Kind): Values[] =>
-  there.result(`${api}_listele`, { params: { __tumdonemler: true } }) ?? [];
+  demo.fetchResult(`${api}_listele`, { params: { __tumdonemler: true } }) ?? [];
 
 /** What a copy needs to be another record, where the server takes no second one like it. */
 const OTHER: Record<string, () => Values> = {
@@ -61,7 +61,7 @@ interface Visit {
 }
 
 /** Opens a form as the app does; `send` in place of the company's server. */
-async function visit(def: Kind, props: FormOpenProps, send = there.send, answers = {}): Promise<Visit> {
+async function visit(def: Kind, props: FormOpenProps, send = demo.callServer, answers = {}): Promise<Visit> {
   const app = createTestServices({ server: send, answers });
   let isClosed = false;
   const open = new OpenForm(def, props, app, () => {
@@ -95,9 +95,9 @@ function type(form: FormModel, record: Values): void {
 }
 
 /** A new record of any kind: a copy of one that is there, with a code of its own. */
-async function newOf(def: Kind, send = there.send): Promise<Visit> {
+async function newOf(def: Kind, send = demo.callServer): Promise<Visit> {
   const [data] = all(def) as [Values];
-  const record = there.result(`${def.api}_getir`, { key: def.recordKey?.(data, {}) ?? data._key });
+  const record = demo.fetchResult(`${def.api}_getir`, { key: def.recordKey?.(data, {}) ?? data._key });
   const copy = await visit(def, { mod: 'Copy', data }, send);
   const opened = copy.form.isReadOnly.get()
     ? await visit(
@@ -126,8 +126,8 @@ test.each(['Scf3101', 'Scf1101'])(
     const def = forms.find(([name]) => name === code)![1];
     const before = all(def).length;
     const { open, asked, closed } = await newOf(def);
-    there.fault({ kind: 'empty', about: '_cdate', times: 0 });
-    there.fault({ kind: 'cut', method: `${def.api}_ekle` });
+    demo.addFault({ kind: 'empty', field: '_cdate', times: 0 });
+    demo.addFault({ kind: 'cut', method: `${def.api}_ekle` });
     for (let tries = 0; tries < 2; tries++) await open.save();
     expect([closed(), asked.at(-1), all(def).length - before]).toEqual([false, 'Uyarı!', 1]);
   },
@@ -137,13 +137,13 @@ describe('a colleague works on a record whose answer was lost, and its user save
   /** Saves it, and answers how it stands on the server since. */
   async function lose(def: Kind, { open }: Visit): Promise<() => Values> {
     const before = all(def);
-    there.fault({ kind: 'cut', method: `${def.api}_ekle` });
-    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    demo.addFault({ kind: 'cut', method: `${def.api}_ekle` });
+    demo.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
     await open.save();
     return () => {
       const added = all(def).filter(({ _key }) => !before.some(one => sameKey(one._key, _key)));
       expect(added).toHaveLength(1);
-      return there.result(`${def.api}_getir`, { key: added[0]!._key });
+      return demo.fetchResult(`${def.api}_getir`, { key: added[0]!._key });
     };
   }
   const formOf = (code: string) => forms.find(([name]) => name === code)![1];
@@ -151,14 +151,14 @@ describe('a colleague works on a record whose answer was lost, and its user save
   test('the amount that he has corrected stays', async () => {
     const def = formOf('Scf3101');
     const data = all(def).find(({ turu }) => turu === 'TAH')!;
-    const visited = await visit(def, { mod: 'Copy', data }, there.send, { 'Uyarı!': 'Evet' });
+    const visited = await visit(def, { mod: 'Copy', data }, demo.callServer, { 'Uyarı!': 'Evet' });
     const { form, open, closed } = visited;
     form.setAsForm('scf_kasaislemleri.fisno', 'KS9001');
     for (const [name, value] of Object.entries({ borc: '500', dovizkuru: '1' })) form.setAsUser(name, value);
     await form.waitForRules();
     const stored = await lose(def, visited);
     const kart = { _key: stored()._key, borc: '450', borc_cari: '450' };
-    there.colleague('scf_kasaislemleri_guncelle', { kart }, 'demo');
+    demo.callAsColleague('scf_kasaislemleri_guncelle', { kart }, 'demo');
     form.setAsUser('aciklama', 'Elden');
     await open.save();
     expect([closed(), Number(stored().borc), stored().aciklama]).toEqual([true, 450, 'Elden']);
@@ -170,7 +170,7 @@ describe('a colleague works on a record whose answer was lost, and its user save
     const stored = await lose(def, visited);
     const { _key, m_adresler } = stored();
     const kart = { _key, m_adresler: [{ ...m_adresler[0], _key: 0, adresadi: 'Depo' }] };
-    there.colleague('scf_carikart_guncelle', { kart }, 'demo');
+    demo.callAsColleague('scf_carikart_guncelle', { kart }, 'demo');
     visited.form.setAsUser('kisaaciklama', 'Yeni');
     await visited.open.save();
     expect([visited.closed(), stored().kisaaciklama]).toEqual([true, 'Yeni']);
@@ -180,34 +180,36 @@ describe('a colleague works on a record whose answer was lost, and its user save
 
 test('a task that can’t be read whole, and is recognised by its row, doesn’t get its lines twice', async () => {
   const def = forms.find(([name]) => name === 'Gts1001')![1];
-  const data = all(def).find(({ _key }) => there.result('gts_gorev_getir', { key: _key }).m_notlar.length)!;
-  const { open, form } = await visit(def, { mod: 'Copy', data }, there.send, { 'Uyarı!': 'Evet' });
+  const data = all(def).find(
+    ({ _key }) => demo.fetchResult('gts_gorev_getir', { key: _key }).m_notlar.length,
+  )!;
+  const { open, form } = await visit(def, { mod: 'Copy', data }, demo.callServer, { 'Uyarı!': 'Evet' });
   await form.waitForRules();
   form.setAsUser('gorevno', 'G9');
   const { length } = form.lines('m_notlar');
   const method = 'gts_gorev_getir';
-  there.fault({ kind: 'cut', method: 'gts_gorev_ekle' });
-  there.fault({ kind: 'silent', method });
+  demo.addFault({ kind: 'cut', method: 'gts_gorev_ekle' });
+  demo.addFault({ kind: 'silent', method });
   await open.save();
   form.setAsUser('note', 'Ölçü de alınacak');
-  there.fault({ kind: 'refused', method });
+  demo.addFault({ kind: 'refused', method });
   await open.save();
   const [stored] = all(def).filter(({ note }) => note === 'Ölçü de alınacak');
-  expect(there.result(method, { key: stored!._key }).m_notlar.length).toBe(length);
+  expect(demo.fetchResult(method, { key: stored!._key }).m_notlar.length).toBe(length);
 });
 
 // Work orders are planned in the office: the app never makes a new one.
 const made = forms.filter(([name]) => name !== 'Ure3101');
 
 describe.each(made)('%s', (_, def) => {
-  test.each(savingDays)('a new one, when the save is %s, is stored once', async (day, stored) => {
+  test.each(saveFaults)('a new one, when the save is %s, is stored once', async (day, stored) => {
     const before = all(def).length;
     const count = () => all(def).length - before;
     let isOffline = day === 'offline';
     const { open, asked, closed } = await newOf(def, (method, args) =>
-      isOffline && method === `${def.api}_ekle` ? UNSENT : there.send(method, args),
+      isOffline && method === `${def.api}_ekle` ? UNSENT : demo.callServer(method, args),
     );
-    if (day !== 'offline') there.fault({ kind: day, method: `${def.api}_ekle` });
+    if (day !== 'offline') demo.addFault({ kind: day, method: `${def.api}_ekle` });
     // Two taps are one.
     await Promise.all([open.save(), open.save()]);
     expect(closed()).toBe(!!stored);
@@ -230,12 +232,12 @@ describe.each(made)('%s', (_, def) => {
       const madeNow = () => all(def).filter(row => !before.some(one => sameKey(one._key, row._key)));
       let isOpening: (() => boolean) | undefined;
       const first = await newOf(def, (method, args) =>
-        isOpening?.() ? { state: 'unknown' } : there.send(method, args),
+        isOpening?.() ? { state: 'unknown' } : demo.callServer(method, args),
       );
       let { open, closed } = first;
       const { form } = first;
-      there.fault({ kind: 'cut', method: `${def.api}_ekle` });
-      there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+      demo.addFault({ kind: 'cut', method: `${def.api}_ekle` });
+      demo.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
       await open.save();
       expect([closed(), open.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
       const [text] = textsOf(form);
@@ -266,7 +268,7 @@ describe.each(made)('%s', (_, def) => {
         return;
       }
       expect(closed()).toBe(true);
-      const stored = there.result(`${def.api}_getir`, { key: made[0]!._key });
+      const stored = demo.fetchResult(`${def.api}_getir`, { key: made[0]!._key });
       if (text) expect(stored[text]).toBe(`S${serial}`);
       if (tag) expect(stored[tag]).toHaveLength(lines);
       if (name) expect(stored[tag].map((line: Values) => line[name])).toContain(`S${serial}`);
@@ -276,8 +278,8 @@ describe.each(made)('%s', (_, def) => {
   test('who leaves while nobody knows whether it is stored hears of it the next time', async () => {
     const before = all(def).length;
     const { open, props, asked } = await newOf(def);
-    there.fault({ kind: 'cut', method: `${def.api}_ekle` });
-    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    demo.addFault({ kind: 'cut', method: `${def.api}_ekle` });
+    demo.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
     await open.save();
     await open.leave();
     expect(asked).not.toContain('Değişiklik Kaydedilmedi');
@@ -295,8 +297,8 @@ describe.each(made)('%s', (_, def) => {
       let isDead = false;
       return (method: string, args?: Values) => {
         if (isDead) return never as never;
-        if (method !== `${def.api}_ekle`) return there.send(method, args);
-        if (does) there.send(method, args);
+        if (method !== `${def.api}_ekle`) return demo.callServer(method, args);
+        if (does) demo.callServer(method, args);
         isDead = true;
         return { state: 'unknown' } as never;
       };
@@ -342,10 +344,10 @@ describe.each(forms)('a stored %s', (_, def) => {
       const data = all(def)[0]!;
       let isCut = true;
       const send = (method: string, args?: Values) => {
-        const answer = there.send(method, args);
+        const answer = demo.callServer(method, args);
         if (!isCut || method !== `${def.api}_guncelle`) return answer;
         isCut = false;
-        there.fault({ kind: 'silent', method: `${def.api}_getir` });
+        demo.addFault({ kind: 'silent', method: `${def.api}_getir` });
         return { state: 'unknown' } as const;
       };
       const { open, form, closed, asked } = await visit(def, { mod: 'Modify', data }, send);
@@ -360,23 +362,23 @@ describe.each(forms)('a stored %s', (_, def) => {
       await open.save();
       expect([closed(), asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
       const key = def.recordKey?.(data, {}) ?? data._key;
-      expect(there.result(`${def.api}_getir`, { key })[name] || '').toBe(text || '');
+      expect(demo.fetchResult(`${def.api}_getir`, { key })[name] || '').toBe(text || '');
     },
   );
 
   test('what a colleague has changed meanwhile stays, and what both have changed is asked about', async () => {
     const data = all(def)[0]!;
     const key = def.recordKey?.(data, {}) ?? data._key;
-    const stored = () => there.result(`${def.api}_getir`, { key });
+    const stored = () => demo.fetchResult(`${def.api}_getir`, { key });
     const opened = async (answers = {}) => {
-      const of = await visit(def, { mod: 'Modify', data }, there.send, answers);
+      const of = await visit(def, { mod: 'Modify', data }, demo.callServer, answers);
       return { ...of, names: textsOf(of.form) };
     };
     const { open, form, names, closed, asked } = await opened();
     const [own, other] = names;
     if (form.isReadOnly.get() || !own || !other) return;
     form.setAsUser(own, `A${serial}`);
-    there.colleague(`${def.api}_guncelle`, { kart: { _key: key, [other]: `B${serial}` } }, 'demo');
+    demo.callAsColleague(`${def.api}_guncelle`, { kart: { _key: key, [other]: `B${serial}` } }, 'demo');
     await open.save();
     expect([closed(), asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
     expect(stored()).toMatchObject({ [own]: `A${serial}`, [other]: `B${serial}` });
@@ -389,7 +391,7 @@ describe.each(forms)('a stored %s', (_, def) => {
     ] as const) {
       const again = await opened({ 'Bu Arada Değişmiş': answer });
       again.form.setAsUser(own, `A${++serial}`);
-      there.colleague(`${def.api}_guncelle`, { kart: { _key: key, [own]: `B${serial}` } }, 'demo');
+      demo.callAsColleague(`${def.api}_guncelle`, { kart: { _key: key, [own]: `B${serial}` } }, 'demo');
       await again.open.save();
       expect([again.asked.includes('Bu Arada Değişmiş'), again.closed()]).toEqual([true, !!answer]);
       expect(stored()[own]).toBe(`${wins}${serial}`);

@@ -20,8 +20,8 @@ import type { Row } from '@/restaurant/shared/types';
 import { MovementRecorder } from '@/shelves/slips/movementRecorder';
 import { OpenShelfSlip } from '@/shelves/slips/openShelfSlip';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
-import { ODD } from '../demo-server/odd.ts';
-import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
+import { REPLY_VARIANTS } from '../demo-server/odd.ts';
+import { createDemoCompany, keepClockRunning, saveFaults } from '../demo-server/testing.ts';
 
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // As in a browser: only there the network doubles anything.
@@ -33,15 +33,15 @@ jest.mock('@/platform/network', () => ({
 // Its colours last a while.
 jest.spyOn(infoPanel, 'updatePanel').mockReturnValue();
 
-clockOfTests();
-const there = company();
-there.enter();
+keepClockRunning();
+const demo = createDemoCompany();
+demo.setLoggedInUser();
 Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
 let serial = 0;
 beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
-  there.well();
-  serial = there.later();
+  demo.clearFaults();
+  serial = demo.advanceToNextMinute();
 });
 
 interface Work {
@@ -79,7 +79,7 @@ const restaurant = async (
 const freeTable = ({ __masalar }: RestaurantData['halls'][0]): any =>
   __masalar.find(table => !linesAt(table._key).length);
 const linesAt = (table: unknown): Row[] =>
-  there.result('rst_masa_siparis_listele', {
+  demo.fetchResult('rst_masa_siparis_listele', {
     params: {
       __where: [
         ['_key_rst_masa', '=', table],
@@ -102,7 +102,7 @@ const asked = {
   pickGuestCard: async () => undefined,
   askWhichRecord: async () => undefined,
 };
-const payments = () => there.result('rst_tahsilat_listele', { limit: 1000 }).length as number;
+const payments = () => demo.fetchResult('rst_tahsilat_listele', { limit: 1000 }).length as number;
 
 let table: any;
 const works: Work[] = [
@@ -189,17 +189,17 @@ works.push({
       problem: () => (answer && 'reason' in answer ? answer.reason : ''),
     };
   },
-  count: () => there.result('dag_rota_ziyaret_listele', { limit: 1000 }).length,
+  count: () => demo.fetchResult('dag_rota_ziyaret_listele', { limit: 1000 }).length,
 });
 
-const [slip] = there.result('scf_sayimfisi_listele', {
+const [slip] = demo.fetchResult('scf_sayimfisi_listele', {
   filters: [{ field: 'durum', operator: '=', value: '1' }],
 });
-const [tea] = (there.result('scf_stokkart_listele', { limit: 50 }) as Row[]).filter(
+const [tea] = (demo.fetchResult('scf_stokkart_listele', { limit: 50 }) as Row[]).filter(
   one => one.barkodu && one.takip === '-' && !Number(one.ozelliksayisi),
 );
 const countedOf = (stock: unknown): number =>
-  (there.result('scf_sayimfisi_kalemi_listele', { limit: 1000 }) as Row[])
+  (demo.fetchResult('scf_sayimfisi_kalemi_listele', { limit: 1000 }) as Row[])
     .filter(row => sameKey(row._key_scf_sayimfisi, slip._key) && sameKey(row._key_scf_stokkart, stock))
     .reduce((sum, row) => sum + Number(row.sayimmiktari), 0);
 works.push({
@@ -229,13 +229,14 @@ works.push({
   count: () => countedOf(tea!._key),
 });
 
-const workOrder = there.find('ure_is_emri', 'isemrikodu', 'IE-003');
+const workOrder = demo.findRow('ure_is_emri', 'isemrikodu', 'IE-003');
 const linesOf = ({ _key }: Row): Row[] =>
-  there.result(methods.tamamlamaGetir, { params: { _key, turu: 'ISEMRI', wsName: methods.tamamlamaGetir } })
-    .__kalemler;
-const [shelf] = there.result('scf_rafyeri_listele', { limit: 1 });
+  demo.fetchResult(methods.tamamlamaGetir, {
+    params: { _key, turu: 'ISEMRI', wsName: methods.tamamlamaGetir },
+  }).__kalemler;
+const [shelf] = demo.fetchResult('scf_rafyeri_listele', { limit: 1 });
 const shelved = (): Row[] =>
-  there.result('scf_rafyeri_fisi_islemler_listele', { params: { __firma: 1, __donem: 2 } });
+  demo.fetchResult('scf_rafyeri_fisi_islemler_listele', { params: { __firma: 1, __donem: 2 } });
 works.push({
   name: 'goods on a shelf',
   method: 'scf_rafyeri_fisi_guncelle',
@@ -254,7 +255,7 @@ works.push({
       _key_sis_depo: shelf._key_sis_depo,
       aciklama: '',
     };
-    const { key } = (there.send('scf_rafyeri_fisi_ekle', { kart }) as any).reply;
+    const { key } = (demo.callServer('scf_rafyeri_fisi_ekle', { kart }) as any).reply;
     const recorder = new MovementRecorder(
       { ...kart, _key: key },
       [],
@@ -302,7 +303,7 @@ works.push({
       problem: () => problem,
     };
   },
-  count: () => there.result('scf_rafyeri_fisi_listele', { limit: 1000 }).length,
+  count: () => demo.fetchResult('scf_rafyeri_fisi_listele', { limit: 1000 }).length,
 });
 
 /** A work order that is under way, with a line more than planned. */
@@ -334,7 +335,7 @@ const isTold = ({ questionTitles }: { questionTitles: string[] }, scans?: ScanQu
   questionTitles.includes('Uyarı!') || !!scans?.log.get().some(({ isRemark }) => isRemark);
 
 describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked }) => {
-  test.each(savingDays)('when its call is %s, it is stored once', async (day, arrives) => {
+  test.each(saveFaults)('when its call is %s, it is stored once', async (day, arrives) => {
     const stored = waits && ['offline', 'silent', 'html'].includes(day) ? 1 : arrives;
     let today: typeof day | undefined;
     const app = createTestServices({
@@ -342,8 +343,8 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
         const hit = name === method ? today : undefined;
         if (hit) today = undefined;
         if (hit === 'offline') return UNSENT;
-        if (hit) there.fault({ kind: hit, method });
-        return there.send(name, args);
+        if (hit) demo.addFault({ kind: hit, method });
+        return demo.callServer(name, args);
       },
     });
     const { go, problem, scans } = await begin(app);
@@ -361,8 +362,8 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
   });
 
   test('a server that spells everything otherwise stores it too', async () => {
-    there.odd(...ODD);
-    const { go, problem } = await begin(createTestServices({ server: there.send }));
+    demo.setReplyVariants(...REPLY_VARIANTS);
+    const { go, problem } = await begin(createTestServices({ server: demo.callServer }));
     const before = count();
     await go();
     expect([count() - before, problem()]).toEqual([1, '']);
@@ -373,9 +374,9 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
     const app = createTestServices({
       server(name, args) {
         const isLast = day === 'last call' && name === method;
-        if (isLast) there.send(name, args);
+        if (isLast) demo.callServer(name, args);
         if (isLast) day = 'dark';
-        return day === 'dark' ? { state: 'unknown' } : there.send(name, args);
+        return day === 'dark' ? { state: 'unknown' } : demo.callServer(name, args);
       },
     });
     const { go, problem } = await begin(app);
@@ -390,24 +391,24 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
   });
 
   test('the same once more, later, is another one', async () => {
-    const app = createTestServices({ server: there.send });
+    const app = createTestServices({ server: demo.callServer });
     let stored = 0;
     let told = false;
     for (const day of ['cut', 'slow', 'slow'] as const) {
       const { go, scans } = await begin(app);
       const before = count();
-      there.fault({ kind: day, method });
+      demo.addFault({ kind: day, method });
       await go();
       stored += count() - before;
       told ||= isTold(app, scans);
-      serial = there.later();
+      serial = demo.advanceToNextMinute();
     }
     expect([stored, told]).toEqual([3, false]);
   });
 });
 
 test('a table that a colleague has closed meanwhile isn’t paid again', async () => {
-  const app = createTestServices({ server: there.send });
+  const app = createTestServices({ server: demo.callServer });
   const work = works.find(({ name }) => name === 'the payment of a table')!;
   const mine = await work.begin(app);
   const [line] = linesAt(table._key);
@@ -426,12 +427,12 @@ test('a table that a colleague has closed meanwhile isn’t paid again', async (
 });
 
 test('a document whose slip was started late, and unheard, goes on with that slip', async () => {
-  const note = there.find('scf_irsaliye', 'fisno', 'IR000001');
+  const note = demo.findRow('scf_irsaliye', 'fisno', 'IR000001');
   let late: (() => unknown) | undefined;
   const app = createTestServices({
     server(name, args) {
-      if (late || name !== 'scf_rafyeri_fisi_ekle') return there.send(name, args);
-      late = () => there.send(name, args);
+      if (late || name !== 'scf_rafyeri_fisi_ekle') return demo.callServer(name, args);
+      late = () => demo.callServer(name, args);
       return { state: 'unknown' };
     },
   });
@@ -450,6 +451,6 @@ test('a document whose slip was started late, and unheard, goes on with that sli
   };
   expect(await start()).toEqual([true, expect.stringContaining('yanıt alınamadı'), undefined]);
   late!();
-  const { _key } = there.find('scf_rafyeri_fisi', 'fisno', `RZ${number}`);
+  const { _key } = demo.findRow('scf_rafyeri_fisi', 'fisno', `RZ${number}`);
   expect(await start()).toEqual([true, undefined, _key]);
 });

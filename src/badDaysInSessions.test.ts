@@ -15,9 +15,15 @@ import { removeLine } from '@/framework/session/editContext';
 import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
-import { ODD } from '../demo-server/odd.ts';
+import { REPLY_VARIANTS } from '../demo-server/odd.ts';
 import type { Fault } from '../demo-server/switches.ts';
-import { aMinutePasses, clockOfTests, company, savingDays, secondsPass } from '../demo-server/testing.ts';
+import {
+  advanceClock,
+  advanceClockByMinute,
+  createDemoCompany,
+  keepClockRunning,
+  saveFaults,
+} from '../demo-server/testing.ts';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
@@ -27,15 +33,15 @@ jest.mock('@/platform/network', () => ({
   systemMayResend: true,
 }));
 
-clockOfTests();
-const there = company();
-there.enter();
+keepClockRunning();
+const demo = createDemoCompany();
+demo.setLoggedInUser();
 data.donem_kodu = 2;
 let serial = 0;
 beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
-  there.well();
-  serial = there.later();
+  demo.clearFaults();
+  serial = demo.advanceToNextMinute();
 });
 
 type Send = (method: string, args?: any) => CallOutcome;
@@ -58,7 +64,9 @@ interface Kind {
   picks: string;
 }
 const ACCOUNT = '_key_scf_carikart';
-const [account, other] = ['120.003', '120.001'].map(code => there.find('scf_carikart', 'carikartkodu', code));
+const [account, other] = ['120.003', '120.001'].map(code =>
+  demo.findRow('scf_carikart', 'carikartkodu', code),
+);
 const document = (sifType: string, sifTur: string, table: string, name: string): Kind => ({
   name,
   table,
@@ -88,7 +96,7 @@ const kinds: Kind[] = [
     code: 'barkod',
     fresh: {},
     begin(form) {
-      const type = there.find('shy_servisformu_tipi', 'kodu', 'ARZ');
+      const type = demo.findRow('shy_servisformu_tipi', 'kodu', 'ARZ');
       form.setAsUser('_key_scf_carikart', account, account);
       form.setAsUser('_key_shy_servisformu_tipi', type, type);
     },
@@ -105,7 +113,7 @@ const kinds: Kind[] = [
   },
 ];
 
-const cards = (there.result('scf_stokkart_listele', { limit: 50 }) as Values[]).filter(
+const cards = (demo.fetchResult('scf_stokkart_listele', { limit: 50 }) as Values[]).filter(
   one => one.barkodu && one.takip !== 'S' && !Number(one.ozelliksayisi),
 );
 const [first, second] = cards.map(one => one.barkodu as string) as [string, string];
@@ -127,13 +135,13 @@ function moody({ saves }: Kind) {
     const hit = args?.islem_tipi === saves ? today.kind : undefined;
     if (hit) today.kind = undefined;
     if (hit === 'offline') return UNSENT;
-    if (hit) there.fault({ kind: hit, method });
-    return there.send(method, args);
+    if (hit) demo.addFault({ kind: hit, method });
+    return demo.callServer(method, args);
   };
   return { today, send };
 }
 
-async function visit(kind: Kind, props: Values = {}, send: Send = there.send, answers: Values = {}) {
+async function visit(kind: Kind, props: Values = {}, send: Send = demo.callServer, answers: Values = {}) {
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
   const componentId = `${kind.name} ${Math.random()}`;
   const app = createTestServices({
@@ -169,7 +177,7 @@ async function begun(kind: Kind, send?: Send, answers?: Values) {
   return opened;
 }
 const rows = ({ table }: Kind): Values[] =>
-  there.result(`${table}_listele`, { sorts: [{ field: '_key', sorttype: 'DESC' }], limit: 1000 });
+  demo.fetchResult(`${table}_listele`, { sorts: [{ field: '_key', sorttype: 'DESC' }], limit: 1000 });
 /** As anybody sees it who opens it now. */
 async function stored(kind: Kind, data = rows(kind)[0]): Promise<Values> {
   const { record } = await visit(kind, { mod: 'View', data });
@@ -200,14 +208,14 @@ describe.each(kinds)('$name', kind => {
   });
 
   test('a server that spells everything otherwise stores the same', async () => {
-    there.odd(...ODD);
+    demo.setReplyVariants(...REPLY_VARIANTS);
     const { record, closed } = await begun(kind);
     await record.save();
-    there.well();
+    demo.clearFaults();
     expect([record.problem.get(), closed(), amounts(await stored(kind), kind)]).toEqual(['', true, [1]]);
   });
 
-  test.each(savingDays)('when the save is %s, it is stored once', async (day, saved) => {
+  test.each(saveFaults)('when the save is %s, it is stored once', async (day, saved) => {
     const before = rows(kind).length;
     const count = () => rows(kind).length - before;
     const { today, send } = moody(kind);
@@ -227,7 +235,7 @@ describe.each(kinds)('$name', kind => {
 
   test('one for last year’s books is stored once, also when its answer is lost', async () => {
     const params = { __tumdonemler: true };
-    const count = () => there.result(`${kind.table}_listele`, { params, limit: 1000 }).length;
+    const count = () => demo.fetchResult(`${kind.table}_listele`, { params, limit: 1000 }).length;
     const before = count();
     const { today, send } = moody(kind);
     const opened = await begun(kind, send);
@@ -251,7 +259,7 @@ describe.each(kinds)('$name', kind => {
     await type(of, own, 'yeni');
     scan(record, kind, second);
     today.kind = day;
-    serial = there.later();
+    serial = demo.advanceToNextMinute();
     await record.save();
     expect([closed(), (await stored(kind))[own] === 'yeni']).toEqual([saved, saved]);
     if (!saved) await record.save();
@@ -271,9 +279,9 @@ describe.each(kinds)('$name', kind => {
     const { form, said } = first;
     const [name] = textsOf(form) as [string];
     today.kind = 'cut';
-    there.fault({ kind: 'silent', method: reads, times: 0 });
+    demo.addFault({ kind: 'silent', method: reads, times: 0 });
     await first.record.save();
-    there.well();
+    demo.clearFaults();
     expect([first.closed(), first.record.problem.get()]).toEqual([
       false,
       expect.stringContaining('yapılmış olabilir'),
@@ -295,7 +303,7 @@ describe.each(kinds)('$name', kind => {
     const { today, send } = moody(kind);
     const { record, asked } = await begun(kind, send);
     today.kind = 'cut';
-    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    demo.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
     await record.save();
     await record.leave();
     expect(asked).not.toContain('Değişiklik Kaydedilmedi');
@@ -310,7 +318,7 @@ describe.each(kinds)('$name', kind => {
     const { record, asked, closed } = await begun(kind, send);
     // What a list has shown of itself holds as long as the login.
     data.loginNumber++;
-    there.fault({ kind: 'empty', about: '_cdate', times: 0 });
+    demo.addFault({ kind: 'empty', field: '_cdate', times: 0 });
     today.kind = 'cut';
     for (let tries = 0; tries < 2; tries++) await record.save();
     expect([closed(), asked.at(-1), rows(kind).length - before]).toEqual([false, 'Uyarı!', 1]);
@@ -320,10 +328,10 @@ describe.each(kinds)('$name', kind => {
     const { today, send } = moody(kind);
     const { record, closed } = await begun(kind, send);
     today.kind = 'cut';
-    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    demo.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
     await record.save();
-    aMinutePasses();
-    serial = there.later();
+    advanceClockByMinute();
+    serial = demo.advanceToNextMinute();
     for (let others = 0; others < 30; others++) await (await begun(kind)).record.save();
     const before = rows(kind).length;
     await record.save();
@@ -334,12 +342,12 @@ describe.each(kinds)('$name', kind => {
     const { today, send } = moody(kind);
     const { record, closed } = await begun(kind, send);
     today.kind = 'cut';
-    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    demo.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
     await record.save();
     const [{ _key, _cdate }] = rows(kind) as [Values];
-    secondsPass(20);
-    there.at(`${_cdate.slice(0, 16)}:20`);
-    const colleague = there.another();
+    advanceClock(20);
+    demo.setClock(`${_cdate.slice(0, 16)}:20`);
+    const colleague = demo.logInColleague();
     const { protocol } = record.session;
     for (let others = 0; others < 55; others++) {
       const copy = { ...kind.fresh.parameters, [protocol.openKeyField]: _key, copy_mode: true };
@@ -362,9 +370,9 @@ describe.each(kinds)('$name', kind => {
     ['failed', false, []],
   ])('a code whose call is %s counts once, or holds the save up', async (day, isIn, asked) => {
     const before = rows(kind).length;
-    const { record, closed, ...of } = await begun(kind, there.send, { 'Uyarı!': 'Düzelt' });
+    const { record, closed, ...of } = await begun(kind, demo.callServer, { 'Uyarı!': 'Düzelt' });
     const already = of.asked.length;
-    there.fault({ kind: day, method: kind.scans });
+    demo.addFault({ kind: day, method: kind.scans });
     scan(record, kind, second);
     await record.scanQueue.waitUntilSent();
     await record.session.waitForCalls();
@@ -392,11 +400,11 @@ describe.each(kinds)('$name', kind => {
   ])('when the answer to many codes got lost, %s', async (_, day, named) => {
     const { record, closed, asked } = await begun(kind);
     const already = asked.length;
-    there.fault({ kind: 'cut', method: kind.scans });
-    there.fault({ kind: day, method: methods.barkodOku, times: 0 });
+    demo.addFault({ kind: 'cut', method: kind.scans });
+    demo.addFault({ kind: day, method: methods.barkodOku, times: 0 });
     const codes = [first, UNKNOWN, second].map(no => ({ no, miktar: '1' }));
     expect(await record.enterCodes('multi_barcode', codes)).toBe(true);
-    there.well();
+    demo.clearFaults();
     const seen = () => record.scanQueue.failedCodes.map(({ entry }) => entry.no);
     expect([seen(), asked.slice(already).length]).toEqual([named, named.length ? 0 : 1]);
     await record.save();
@@ -408,7 +416,7 @@ describe.each(kinds)('$name', kind => {
     const read: string[] = [];
     const { record, asked } = await begun(kind, (method, args) => {
       read.push(method);
-      return there.send(method, args);
+      return demo.callServer(method, args);
     });
     scan(record, kind, UNKNOWN);
     await record.scanQueue.waitUntilSent();
@@ -419,8 +427,8 @@ describe.each(kinds)('$name', kind => {
   });
 
   test('a code that the user does without stays out, also when it could go while he agrees to the rest', async () => {
-    const { record, closed } = await begun(kind, there.send, { 'Uyarı!': 'Onlarsız Kaydet' });
-    there.fault({ kind: 'refused', method: kind.scans });
+    const { record, closed } = await begun(kind, demo.callServer, { 'Uyarı!': 'Onlarsız Kaydet' });
+    demo.addFault({ kind: 'refused', method: kind.scans });
     scan(record, kind, second);
     const { askUser } = record.app;
     record.app.askUser = askUserWith(async (title, ...more) => {
@@ -451,10 +459,10 @@ describe.each(kinds)('$name', kind => {
     let isOff = false;
     let isSlow = false;
     const { record, closed, said } = await begun(kind, (method, args) => {
-      const late = () => new Promise(resolve => setTimeout(() => resolve(there.send(method, args)), ms));
+      const late = () => new Promise(resolve => setTimeout(() => resolve(demo.callServer(method, args)), ms));
       if (isSlow) return late() as unknown as CallOutcome;
-      if (!isOff) return there.send(method, args);
-      if (isTaken && method === kind.scans) there.send(method, args);
+      if (!isOff) return demo.callServer(method, args);
+      if (isTaken && method === kind.scans) demo.callServer(method, args);
       return { state: 'unknown' };
     });
     const asked: (readonly string[])[] = [];
@@ -487,7 +495,7 @@ describe.each(kinds)('$name', kind => {
       else await pause();
       return first;
     });
-    there.fault({ kind: 'closed', method: kind.scans });
+    demo.addFault({ kind: 'closed', method: kind.scans });
     scan(record, kind, second);
     await record.save();
     const { net, nettutar = net } = rows(kind)[0]!;
@@ -517,11 +525,11 @@ describe.each(kinds)('$name', kind => {
       let isTaken = false;
       const alertParams = { alertApproveParams: { shouldPopUp } };
       const of = await begun({ ...kind, fresh: { ...kind.fresh, alertParams } }, (method, args) => {
-        if (!isOff) return there.send(method, args);
+        if (!isOff) return demo.callServer(method, args);
         // The first one has arrived, and its answer gets lost.
         if (!isTaken && /^(tsifm|shy)_/.test(method) && method !== kind.reads) {
           isTaken = true;
-          there.send(method, args);
+          demo.callServer(method, args);
         }
         return { state: 'unknown' };
       });
@@ -554,7 +562,7 @@ describe.each(kinds)('$name', kind => {
     ['scans', 'cut', 0],
   ])('what comes in beside it is not taken for what got lost: %s, %s', async (what, day, failed) => {
     const { record, closed } = await begun(kind);
-    there.fault({ kind: day, method: kind[what] });
+    demo.addFault({ kind: day, method: kind[what] });
     const picked = kind.pick(record, { ...cards[2]!, selectedMiktar: '1' });
     scan(record, kind, second);
     await Promise.all([picked, record.scanQueue.waitUntilSent()]);
@@ -570,7 +578,7 @@ describe.each(kinds)('$name', kind => {
     ['after', true],
   ])('goods that were picked come back when the app is closed %s the server has them', async (_, does) => {
     const { record } = await begun(kind, (method, args) => {
-      const outcome = method !== kind.picks || does ? there.send(method, args) : undefined;
+      const outcome = method !== kind.picks || does ? demo.callServer(method, args) : undefined;
       return method === kind.picks ? (new Promise(() => {}) as never) : outcome!;
     });
     void kind.pick(record, { ...cards[2]!, selectedMiktar: '4' });
@@ -583,7 +591,7 @@ describe.each(kinds)('$name', kind => {
 
   test('goods that were picked without a connection come back, too, when the app is closed over the question', async () => {
     let isOff = false;
-    const { record } = await begun(kind, (...sent) => (isOff ? UNSENT : there.send(...sent)));
+    const { record } = await begun(kind, (...sent) => (isOff ? UNSENT : demo.callServer(...sent)));
     isOff = true;
     scan(record, kind, second);
     await record.scanQueue.waitUntilSent();
@@ -606,9 +614,9 @@ describe.each(kinds)('$name', kind => {
     const killed =
       (does: boolean, isHit: (method: string, args: any) => boolean): Send =>
       (method, args) => {
-        if (!isHit(method, args)) return there.send(method, args);
+        if (!isHit(method, args)) return demo.callServer(method, args);
         left ??= device();
-        if (does) there.send(method, args);
+        if (does) demo.callServer(method, args);
         return never as never;
       };
     const reopen = async (send?: Send) => {
@@ -660,11 +668,11 @@ describe.each(kinds)('$name', kind => {
     const theirs = await changing();
     await type(theirs, theirs.other, 'onların');
     scan(theirs.record, kind, second);
-    serial = there.later();
+    serial = demo.advanceToNextMinute();
     await theirs.record.save();
     await type(mine, mine.own, 'benim');
     scan(mine.record, kind);
-    serial = there.later();
+    serial = demo.advanceToNextMinute();
     await mine.record.save();
     expect([mine.closed(), mine.asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
     const now = await stored(kind);
@@ -679,10 +687,10 @@ describe.each(kinds)('$name', kind => {
     ] as const) {
       const [one, another] = [await changing(undefined, { 'Bu Arada Değişmiş': answer }), await changing()];
       await type(another, another.own, `onların ${answer}`);
-      serial = there.later();
+      serial = demo.advanceToNextMinute();
       await another.record.save();
       await type(one, one.own, `benim ${answer}`);
-      serial = there.later();
+      serial = demo.advanceToNextMinute();
       await one.record.save();
       // Who has said whose counts has read that.
       expect(one.asked.filter(title => title !== 'Rapor ekranına gidilsin mi?')).toEqual([
@@ -704,11 +712,11 @@ describe.each(kinds)('$name', kind => {
       await changing(),
     ];
     await type(theirs, theirs.own, 'onların');
-    serial = there.later();
+    serial = demo.advanceToNextMinute();
     await theirs.record.save();
     await type(mine, mine.own, 'benim');
-    serial = there.later();
-    there.fault({ kind: 'silent', about: 'onların' });
+    serial = demo.advanceToNextMinute();
+    demo.addFault({ kind: 'silent', field: 'onların' });
     for (let tries = 0; tries < 2 && !mine.closed(); tries++) await mine.record.save();
     expect([mine.closed(), (await stored(kind))[mine.own]]).toEqual([true, 'onların']);
   });
@@ -732,17 +740,17 @@ describe.each(kinds)('$name', kind => {
     for (const [does, seen] of changes) {
       /** The way there is cut as soon as it goes out. */
       const send: Send = (method, args) => {
-        if (args?.islem_tipi === kind.saves) there.fault({ kind: 'silent', times: 0 });
-        return there.send(method, args);
+        if (args?.islem_tipi === kind.saves) demo.addFault({ kind: 'silent', times: 0 });
+        return demo.callServer(method, args);
       };
       const [mine, theirs] = [await changing(send), await changing()];
       await does(mine);
       const wanted = seen({ ...mine.record.session.document, own: '' });
       await mine.record.save();
-      there.well();
+      demo.clearFaults();
       await mine.record.leave();
       await type(theirs, theirs.other, `onların ${wanted}`);
-      serial = there.later();
+      serial = demo.advanceToNextMinute();
       await theirs.record.save();
       const { record, asked } = await changing(undefined, { 'Uyarı!': 'Tamam' });
       await record.save();
@@ -755,7 +763,7 @@ describe.each(kinds)('$name', kind => {
     await (await begun(kind)).record.save();
     const { record, closed, own, ...of } = await changing();
     await type(of, own, 'yeni');
-    there.result(`${kind.table}_sil`, { key: rows(kind)[0]!._key });
+    demo.fetchResult(`${kind.table}_sil`, { key: rows(kind)[0]!._key });
     const listed = savedChanges.count();
     await record.save();
     expect([closed(), record.problem.get()]).toEqual([false, expect.stringMatching(/bulunamadı|silinmiş/)]);
@@ -767,7 +775,7 @@ describe.each(kinds)('$name', kind => {
 test('an agreed rate stays on another day without a question, also once the app was closed', async () => {
   const invoice = document('FAT', '3', 'scf_fatura', '');
   const { record, form } = await begun(invoice);
-  const dollar = there.find('sis_doviz', 'adi', 'USD');
+  const dollar = demo.findRow('sis_doviz', 'adi', 'USD');
   for (const [name, value] of Object.entries({ _key_sis_doviz: dollar, dovizkuru: '37.5' })) {
     form.setAsUser(name, value);
     await form.waitForRules();
@@ -777,14 +785,14 @@ test('an agreed rate stays on another day without a question, also once the app 
   await form.waitForRules();
   expect(record.app.askUser).not.toHaveBeenCalled();
   await kept(record);
-  const next = await visit(invoice, {}, there.send);
+  const next = await visit(invoice, {}, demo.callServer);
   await next.form.waitForRules();
   expect(Number(next.record.session.document!.dovizkuru)).toBe(37.5);
   await next.record.leave();
 });
 
-const basket = there.find('scf_stokkart', 'stokkartkodu', 'OZL-EK');
-const [order] = there.result('scf_siparis_listele', {
+const basket = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-EK');
+const [order] = demo.fetchResult('scf_siparis_listele', {
   filters: [{ field: 'fisno', operator: '=', value: 'SP000031' }],
 });
 describe.each<[what: string, sifTur: string, by: string, ask: (record: any) => unknown, value: string]>([
@@ -803,14 +811,14 @@ describe.each<[what: string, sifTur: string, by: string, ask: (record: any) => u
     '6 1 2 3',
   ],
   ['the usual withholding', '1', 'stopaj_uygula', ({ form }) => form.emit('tab:Stopaj'), '20'],
-])('%s, which its user has agreed to', (_, sifTur, about, ask, value) => {
+])('%s, which its user has agreed to', (_, sifTur, field, ask, value) => {
   test.each(['silent', 'cut', 'lost'] as const)('is in the invoice once, when that call is %s', async day => {
     jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
     const invoice = document('FAT', sifTur, 'scf_fatura', '');
     const { record, form } = await visit(invoice);
     invoice.begin(form);
     await form.waitForRules();
-    there.fault({ kind: day, about });
+    demo.addFault({ kind: day, field });
     ask(record);
     await form.waitForRules();
     await record.scanQueue.waitUntilSent();
@@ -830,13 +838,13 @@ test.each<[how: string, about: string, add: (record: any) => unknown]>([
   ['picked', 'mlzm_hizmet_list', record => record.addSelectedRows([{ ...basket, selectedMiktar: '1' }])],
 ])(
   'what goes with a stock is offered when it was %s, also when that answer is lost',
-  async (_, about, add) => {
+  async (_, field, add) => {
     jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
     const invoice = document('FAT', '3', 'scf_fatura', '');
     const { record, form } = await visit(invoice);
     invoice.begin(form);
     await form.waitForRules();
-    there.fault({ kind: 'cut', about });
+    demo.addFault({ kind: 'cut', field });
     await add(record);
     await record.scanQueue.waitUntilSent();
     expect(amounts(record.session.document!, invoice)).toEqual([1, 1]);
@@ -852,7 +860,7 @@ test('a further piece of a stock brings no more of what goes with it, nor one th
   await form.waitForRules();
   const after: number[][] = [];
   for (const miktar of ['1', '1', '-1']) {
-    if (after.length) there.fault({ kind: 'cut', about: 'barkod_seri_bilgisi' });
+    if (after.length) demo.addFault({ kind: 'cut', field: 'barkod_seri_bilgisi' });
     record.scanQueue.add('multi_barcode', { no: basket.barkodu, miktar });
     await record.scanQueue.waitUntilSent();
     after.push(amounts(record.session.document!, invoice));
@@ -876,18 +884,18 @@ test.each<[when: string, method: string, price: string, rises: number, times: nu
   async (_, method, _price, rises, times) => {
     const { fresh, ...invoice } = document('FAT', '3', 'scf_fatura', '');
     const cash = { ...invoice, fresh: { parameters: { ...fresh.parameters, isKasaFisi: true } } };
-    const { record, form, closed } = await begun(cash, there.send, { 'Uyarı!': 'Devam Et' });
-    form.setAsUser('_key_scf_kasa', there.result('scf_kasakart_listele')[0]._key);
+    const { record, form, closed } = await begun(cash, demo.callServer, { 'Uyarı!': 'Devam Et' });
+    form.setAsUser('_key_scf_kasa', demo.fetchResult('scf_kasakart_listele')[0]._key);
     const { _key } = record.session.lines[0]!._key_kalemturu;
     const paid: string[] = [];
     record.app.openScreen = async (_screen, { session }: Values) => {
       paid.push(session.document.net);
       if (paid.length > 1) return { _odemeler: [{ tutar: paid.at(-1) }], uuid: '' };
-      const [unit] = there.result('scf_stokkart_getir', { key: _key }).m_birimler;
+      const [unit] = demo.fetchResult('scf_stokkart_getir', { key: _key }).m_birimler;
       const m_birimler = [{ ...unit, fiyat2: rises * unit.fiyat2 }];
-      there.colleague('scf_stokkart_guncelle', { kart: { _key, m_birimler } }, 'demo');
-      there.fault({ kind: 'lost', method });
-      there.send('scf_odeme_plani_listele');
+      demo.callAsColleague('scf_stokkart_guncelle', { kart: { _key, m_birimler } }, 'demo');
+      demo.addFault({ kind: 'lost', method });
+      demo.callServer('scf_odeme_plani_listele');
       return { _odemeler: [{ tutar: paid[0] }], uuid: '' };
     };
     await record.save();

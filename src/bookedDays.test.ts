@@ -9,19 +9,19 @@ import type { FormModel } from '@/framework/form/formModel';
 import { OpenForm } from '@/framework/form/openForm';
 import { valueName } from '@/framework/form/template';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
-import { declaredScreens } from '../demo-server/declared.ts';
-import { enter } from '../demo-server/opened.ts';
-import { company } from '../demo-server/testing.ts';
+import { registeredScreens } from '../demo-server/declared.ts';
+import { logInWithScreens } from '../demo-server/opened.ts';
+import { createDemoCompany } from '../demo-server/testing.ts';
 import { timesheetDay } from './payroll/timesheets/timesheetDays';
 import { TimesheetForm } from './payroll/timesheets/timesheetForm';
 
 jest.useFakeTimers({ advanceTimers: 1, doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'] });
 afterAll(() => jest.useRealTimers());
 
-const there = company();
-const screens = declaredScreens(require);
+const demo = createDemoCompany();
+const screens = registeredScreens(require);
 const rowsOf = (table: string): Row[] =>
-  there.result(`${table}_listele`, { limit: 0, params: { __tumdonemler: true } });
+  demo.fetchResult(`${table}_listele`, { limit: 0, params: { __tumdonemler: true } });
 const newest = (table: string): Row =>
   rowsOf(table).reduce((last, row) => (BigInt(row._key) > BigInt(last._key) ? row : last));
 
@@ -29,18 +29,20 @@ const newest = (table: string): Row =>
 async function itIs(day: string): Promise<void> {
   const isNewYear = day > '2027';
   jest.setSystemTime(new Date(isNewYear ? '2026-12-30T10:00:00' : `${day}T10:00:00`));
-  there.reset();
+  demo.resetData();
   jest.setSystemTime(new Date(`${day}T10:00:00`));
-  if (isNewYear) there.books(2027);
+  if (isNewYear) demo.openFiscalYear(2027);
   jest
     .spyOn(webservice, 'call')
-    .mockImplementation(async (method, args) => there.send(method, { donem_kodu: data.donem_kodu, ...args }));
+    .mockImplementation(async (method, args) =>
+      demo.callServer(method, { donem_kodu: data.donem_kodu, ...args }),
+    );
   jest.spyOn(navigation, 'pop').mockReturnValue();
   jest
     .spyOn(appServices, 'askUser')
     .mockImplementation(async (_title, _text, choices = ['Tamam']) => choices[0]);
   jest.spyOn(appServices, 'showMessage').mockReturnValue();
-  await enter(screens);
+  await logInWithScreens(screens);
   data.loginNumber++;
 }
 
@@ -70,7 +72,7 @@ const form =
     const open = new OpenForm(screens.get(name)!().def, { mod: 'New', parameters }, appServices, () => {});
     await open.load();
     const like = rowsOf(table).find(({ turu }) => !parameters.fisTur || turu === parameters.fisTur)!;
-    await fill(open.form!, there.result(`${table}_getir`, { key: like._key }));
+    await fill(open.form!, demo.fetchResult(`${table}_getir`, { key: like._key }));
     return open;
   };
 /** Nobody has two for one month. */
@@ -84,10 +86,10 @@ async function timesheet(): Promise<Opened> {
 
 async function begun<Sheet extends OpenDocument | OpenServiceForm>(open: Sheet): Promise<Sheet> {
   await open.load();
-  const partner = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const partner = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
   if ('_key_scf_carikart' in open.form!.values) open.form!.setAsUser('_key_scf_carikart', partner, partner);
   open.form!.setAsUser('fisno', `X-${++serial}`);
-  const { barkodu: no } = there.find('scf_stokkart', 'stokkartkodu', 'KRT-001');
+  const { barkodu: no } = demo.findRow('scf_stokkart', 'stokkartkodu', 'KRT-001');
   open.scanQueue.add('multi_barcode', { no, miktar: '1' });
   await open.waitForEntries();
   return open;
@@ -96,7 +98,7 @@ const document = (sifType: string, sifTur: string) => () =>
   begun(new OpenDocument({ componentId: 'a', mod: 'New', parameters: { sifType, sifTur } }, () => ({})));
 async function service(): Promise<Opened> {
   const open = await begun(new OpenServiceForm({ componentId: 'a', mod: 'New' }, () => ({})));
-  const type = there.result('shy_servisformu_tipi_listele')[1];
+  const type = demo.fetchResult('shy_servisformu_tipi_listele')[1];
   open.form!.setAsUser('_key_shy_servisformu_tipi', type, type);
   open.form!.setAsUser('ilgilikisi', 'Ayşe');
   open.form!.lineList('m_sorunlar').add({ values: { aciklama: 'Ses' }, names: ['aciklama'] });
@@ -187,7 +189,7 @@ test.each<[of: string, form: string, table: string, was: Row, is: Row]>([
   await itIs(DECEMBER[0]!);
   const row = { ...rowsOf(table)[0]!, ...was };
   const { _key } = row;
-  expect(there.send(`${table}_guncelle`, { kart: { _key, ...was } }).state).toBe('done');
+  expect(demo.callServer(`${table}_guncelle`, { kart: { _key, ...was } }).state).toBe('done');
   const open = new OpenForm(screens.get(name)!().def, { mod: 'Copy', data: row }, appServices, () => {});
   await open.load();
   expect(open.form!.values).toMatchObject({ ...was, ...is });

@@ -9,10 +9,10 @@ import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
 import { OpenShelfSlip } from '@/shelves/slips/openShelfSlip';
-import { declaredScreens } from '../demo-server/declared.ts';
-import { company } from '../demo-server/testing.ts';
+import { registeredScreens } from '../demo-server/declared.ts';
+import { createDemoCompany } from '../demo-server/testing.ts';
 
-const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, FormDefinition][] => {
+const forms = [...registeredScreens(require)].flatMap(([name, load]): [string, FormDefinition][] => {
   const def = load()?.def;
   return def?.template ? [[name, def]] : [];
 });
@@ -26,12 +26,12 @@ test.each([
   // He belongs to none.
   [2, 'muhasebe', 'Şube 001 Isparta - Mağaza Depo'],
 ])('in company %i %s finds all choices in each form, and begins in %s', async (code, user, own) => {
-  const { send, session } = company(user, code);
-  Object.assign(data, await session());
+  const { callServer, fetchLoginData } = createDemoCompany(user, code);
+  Object.assign(data, await fetchLoginData());
   const lacking: string[] = [];
   const places = new Set<string | undefined>();
   for (const [name, def] of forms) {
-    const io = { ...createTestServices({ server: send }), userSettings: appServices.userSettings };
+    const io = { ...createTestServices({ server: callServer }), userSettings: appServices.userSettings };
     const open = new OpenForm(def, { mod: 'New' }, io, () => {});
     await open.load();
     await open.form?.waitForRules();
@@ -50,14 +50,14 @@ test.each([
 });
 
 test('service forms and shelf slips begin in the user’s own warehouse, too', async () => {
-  const { send, session } = company('satis', 2);
-  Object.assign(data, await session());
-  const call: ServerCall = async (method, args) => send(method, args) as CallOutcome<any>;
+  const { callServer, fetchLoginData } = createDemoCompany('satis', 2);
+  Object.assign(data, await fetchLoginData());
+  const call: ServerCall = async (method, args) => callServer(method, args) as CallOutcome<any>;
   jest.spyOn(webservice, 'call').mockImplementation(call);
   const service = new OpenServiceForm(
     { componentId: 'a', mod: 'New' },
     () => ({}),
-    createTestServices({ server: send }),
+    createTestServices({ server: callServer }),
     call,
   );
   await service.load();

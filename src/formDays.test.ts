@@ -3,7 +3,7 @@ import type { AppServices } from '@/framework/appServices';
 import { valueName } from '@/framework/form/template';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
-import { company, dice, Phone, walkDays } from '../demo-server/testing.ts';
+import { createDemoCompany, createRandom, Phone, testRandomDays } from '../demo-server/testing.ts';
 
 /**
  * Days at a desk, walked at random: records are entered and changed while answers are late, lost and doubled, and the app is
@@ -67,45 +67,45 @@ interface Paper {
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
 async function walk(seed: number, where: number): Promise<void> {
-  const die = dice(seed);
-  const { chance, of: one } = die;
-  const there = company('demo', where);
-  const chosen = await there.session();
+  const die = createRandom(seed);
+  const { chance, pick: one } = die;
+  const demo = createDemoCompany('demo', where);
+  const chosen = await demo.fetchLoginData();
   const wrong: string[] = [];
   const blame = (text: string) => {
-    phone.tell(`  !!! ${text}`);
+    phone.addToLog(`  !!! ${text}`);
     wrong.push(text);
   };
   /** A change has arrived long after it was given up, and may have replaced a newer one: the server knows no order of calls. */
   let isOvertaken = false;
-  const isWork = (method: string) => /_(ekle|guncelle)$/.test(method);
-  function work(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
-    if (how === 'lost') there.fault({ kind: how, method });
-    const outcome = there.send(method, args);
+  const isChange = (method: string) => /_(ekle|guncelle)$/.test(method);
+  function callServer(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
+    if (how === 'lost') demo.addFault({ kind: how, method });
+    const outcome = demo.callServer(method, args);
     isOvertaken ||= how === 'late' && method.endsWith('_guncelle');
-    if (isWork(method)) phone.tell(`  server: ${method} ${outcome.state} ${how ?? ''}`);
+    if (isChange(method)) phone.addToLog(`  server: ${method} ${outcome.state} ${how ?? ''}`);
     return outcome;
   }
   /** Somebody else adds to what is stored. */
-  function colleague(): void {
+  function changeAsColleague(): void {
     const known = archive.filter(of => recordsOf(of).lines);
     if (!known.length) return;
     const of = one(known);
     const { api, lines } = recordsOf(of);
     const text = `C${seed}-${++serial}`;
     const kart = { _key: of.key, [lines![0]]: [{ _key: 0, [lines![1]]: text }] };
-    const { state } = there.colleague(`${api}_guncelle`, { kart }, 'demo');
-    phone.tell(`  a colleague adds ${text} to ${of.tag}: ${state}`);
+    const { state } = demo.callAsColleague(`${api}_guncelle`, { kart }, 'demo');
+    phone.addToLog(`  a colleague adds ${text} to ${of.tag}: ${state}`);
     if (state === 'done') of.lines.push(text);
   }
-  const phone = new Phone(die, { work, isWork, colleague });
+  const phone = new Phone(die, { callServer, isChange, changeAsColleague });
   mockPhone = phone;
   const told: string[] = [];
   /** In a dead spot no answer comes through. */
   let isDark = false;
 
   function launch() {
-    const { call, session: userSettings, alive, fill } = phone.launch(chosen);
+    const { callServer: call, userSettings, whileRunning, fillField } = phone.launchApp(chosen);
     const { OpenForm } =
       jest.requireActual<typeof import('@/framework/form/openForm')>('@/framework/form/openForm');
     const io: AppServices = {
@@ -113,10 +113,10 @@ async function walk(seed: number, where: number): Promise<void> {
       userSettings,
       async callServer(method, args, options) {
         const outcome = await call(method, args, options?.ms);
-        return isDark ? alive({ state: 'unknown' }) : outcome;
+        return isDark ? whileRunning({ state: 'unknown' }) : outcome;
       },
       showMessage(text) {
-        phone.tell(`  ! ${text}`);
+        phone.addToLog(`  ! ${text}`);
         told.push([text].flat().join(' '));
         if (paper && told.at(-1)!.startsWith('Önceki denemeniz')) paper.isFound = true;
       },
@@ -128,11 +128,11 @@ async function walk(seed: number, where: number): Promise<void> {
             ? choices.find(text => text === 'Evet')
             : 'Tekrar Gönder'
           : choices[0];
-        phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
-        return alive(answer);
+        phone.addToLog(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
+        return whileRunning(answer);
       }),
     };
-    return { io, fill, OpenForm };
+    return { io, fill: fillField, OpenForm };
   }
 
   const papers: Paper[] = [];
@@ -141,7 +141,7 @@ async function walk(seed: number, where: number): Promise<void> {
   let serial = 0;
 
   const listed = ({ kind }: Pick<Paper, 'kind'>): Values[] =>
-    there.result(`${recordsOf({ kind }).api}_listele`, { limit: 1000, params: { __tumdonemler: true } });
+    demo.fetchResult(`${recordsOf({ kind }).api}_listele`, { limit: 1000, params: { __tumdonemler: true } });
   const storedOf = (of: Paper): Values[] => {
     const [name] = recordsOf(of).texts;
     return listed(of).filter(row => String(row[name]) === of.tag);
@@ -158,7 +158,7 @@ async function walk(seed: number, where: number): Promise<void> {
     // Who can't look says nothing.
     const isBlind = phone.log.slice(length - 3).some(line => /_(getir|listele) +(?!\d)\S/.test(line));
     if (!isTold && !isBlind) blame(`${of.tag} is stored twice, and nobody says so`);
-    for (const { _key } of storedOf(of).slice(1)) there.send(`${recordsOf(of).api}_sil`, { key: _key });
+    for (const { _key } of storedOf(of).slice(1)) demo.callServer(`${recordsOf(of).api}_sil`, { key: _key });
   }
 
   const linesIn = (of: { kind: Kind }, record: Values): string[] => {
@@ -167,14 +167,14 @@ async function walk(seed: number, where: number): Promise<void> {
   };
 
   async function end(of: Paper, how: 'saved' | 'given up'): Promise<void> {
-    phone.tell(`  ${of.tag} ${how}`);
+    phone.addToLog(`  ${of.tag} ${how}`);
     papers.splice(papers.indexOf(of), 1);
     if (paper === of) paper = undefined;
     if (how !== 'saved') return;
     if (storedOf(of).length > 1) await removesTwins(of);
     const [row] = storedOf(of);
     if (!row) return blame(`${of.tag} is called saved, and isn't stored`);
-    const now = there.result(`${recordsOf(of).api}_getir`, { key: row._key });
+    const now = demo.fetchResult(`${recordsOf(of).api}_getir`, { key: row._key });
     const text = now[recordsOf(of).texts[1]];
     if (text !== of.typed && !isOvertaken)
       blame(`${of.tag}: ${of.typed} was called saved, ${text} is stored`);
@@ -263,7 +263,7 @@ async function walk(seed: number, where: number): Promise<void> {
         of.open.form!.setAsUser(valueName(fieldname), `N${seed}-${++serial}`);
       await of.open.save();
       const problem = of.open.problem.get();
-      if (problem) phone.tell(`  reads: ${problem}`);
+      if (problem) phone.addToLog(`  reads: ${problem}`);
       if (of.isClosed) await end(of, 'saved');
       else if (!problem && !told.length) blame(`${of.tag}: nothing is said of its save`);
     },
@@ -281,11 +281,11 @@ async function walk(seed: number, where: number): Promise<void> {
     },
   };
   async function step(name: string, does: () => unknown): Promise<void> {
-    if (phone.isBad && chance(0.2)) colleague();
-    isDark = phone.isBad && chance(0.25);
-    phone.tell(`${name}${isDark ? ' in a dead spot' : ''}`);
+    if (phone.hasFaults && chance(0.2)) changeAsColleague();
+    isDark = phone.hasFaults && chance(0.25);
+    phone.addToLog(`${name}${isDark ? ' in a dead spot' : ''}`);
     told.length = 0;
-    const isAlive = await phone.until(
+    const isAlive = await phone.runUntil(
       (async () => {
         await does();
         if (paper) await settle(paper);
@@ -308,8 +308,8 @@ async function walk(seed: number, where: number): Promise<void> {
     if (paper) await step(name, () => doings[name]!(paper!));
     else await step('begins', () => begin(kind, known?.key));
   }
-  phone.isBad = false;
-  void phone.kill();
+  phone.hasFaults = false;
+  void phone.killApp();
   app = launch();
   paper = undefined;
   // What was left open is finished.
@@ -322,4 +322,4 @@ async function walk(seed: number, where: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-walkDays('each record is stored once, as it was typed', walk, 16, [105, 331, 5059]);
+testRandomDays('each record is stored once, as it was typed', walk, 16, [105, 331, 5059]);

@@ -14,14 +14,14 @@ import { createRequestBody } from '@/framework/form/requestBody';
 import { type Page, valueName } from '@/framework/form/template';
 import { createTestServices, type FormCase, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
-import { declaredScreens } from '../demo-server/declared.ts';
-import { ODD } from '../demo-server/odd.ts';
-import { company, formsOf } from '../demo-server/testing.ts';
+import { registeredScreens } from '../demo-server/declared.ts';
+import { REPLY_VARIANTS } from '../demo-server/odd.ts';
+import { createDemoCompany, recordForms } from '../demo-server/testing.ts';
 
-const { send: server, result: read, odd, reset } = company();
+const { callServer: server, fetchResult: read, setReplyVariants, resetData } = createDemoCompany();
 
-const screens = declaredScreens(require);
-const forms = new Map(formsOf(screens));
+const screens = registeredScreens(require);
+const forms = new Map(recordForms(screens));
 const LIRA = '9223365439785136625';
 const listed = (def: FormDefinition): Values[] =>
   read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
@@ -35,13 +35,13 @@ const cases: FormCase[] = globSync('src/**/*.cases.ts').flatMap(file => require(
 
 describe.each([
   ['a server as usual', []],
-  ['a server that spells everything otherwise', ODD],
+  ['a server that spells everything otherwise', REPLY_VARIANTS],
 ])('%s', (_, kinds) => {
   beforeAll(() => {
-    reset();
-    odd(...kinds);
+    resetData();
+    setReplyVariants(...kinds);
   });
-  afterAll(() => odd());
+  afterAll(() => setReplyVariants());
 
   test.each([...forms.keys()])('%s: opened and saved unchanged, the record stays as it was', async name => {
     const def = forms.get(name)!;

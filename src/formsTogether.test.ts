@@ -12,12 +12,12 @@ import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
 import { joinGroups } from '@/framework/sending/merge';
-import { declaredScreens } from '../demo-server/declared.ts';
-import { company, formsOf } from '../demo-server/testing.ts';
+import { registeredScreens } from '../demo-server/declared.ts';
+import { createDemoCompany, recordForms } from '../demo-server/testing.ts';
 
-const { send: server, result: read } = company();
-const screens = declaredScreens(require);
-const forms = formsOf(screens).filter(([, def]) => !def.viewOnly);
+const { callServer: server, fetchResult: read } = createDemoCompany();
+const screens = registeredScreens(require);
+const forms = recordForms(screens).filter(([, def]) => !def.viewOnly);
 const LIRA = '9223365439785136625';
 const RATES = {
   _key_sis_doviz: 'dovizkuru',

@@ -13,28 +13,29 @@ import { cellText } from '@/framework/rows/cellText';
 import { columnOf, queryFields } from '@/framework/rows/listFields';
 import { cellsByLine, emptyDesignCell, FIXED_TEXT, NO_FIELD, SLOTS } from '@/framework/rows/rowDesign';
 import { EditingSession } from '@/framework/session/editingSession';
-import { declaredScreens } from '../demo-server/declared.ts';
-import { ODD, type Odd } from '../demo-server/odd.ts';
-import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
-import { company } from '../demo-server/testing.ts';
+import { registeredScreens } from '../demo-server/declared.ts';
+import { REPLY_VARIANTS, type ReplyVariant } from '../demo-server/odd.ts';
+import { exampleParams, logInWithScreens, openListTabs, untilLoaded } from '../demo-server/opened.ts';
+import { createDemoCompany } from '../demo-server/testing.ts';
 
-const there = company();
-jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
+const demo = createDemoCompany();
+jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => demo.callServer(method, args));
 
-const screens = declaredScreens(require);
+const screens = registeredScreens(require);
 const defOf = (name: string): ListDefinition | undefined => {
   const def = screens.get(name)?.()?.def;
   return def?.method ? def : undefined;
 };
 const names = [...screens.keys()].filter(defOf);
 
-beforeAll(() => enter(screens));
+beforeAll(() => logInWithScreens(screens));
 
 /** Each tab of the list that has rows. */
 async function open(name: string, props?: CallArguments): Promise<ListModel[]> {
   const given =
-    props ?? exampleOf(name, table => there.result(`${table}_listele`, { params: { __tumdonemler: true } }));
-  return (await openList(name, defOf(name)!, given)).filter(list => list.state.rows.length);
+    props ??
+    exampleParams(name, table => demo.fetchResult(`${table}_listele`, { params: { __tumdonemler: true } }));
+  return (await openListTabs(name, defOf(name)!, given)).filter(list => list.state.rows.length);
 }
 
 /** The values that a row shows, as they are drawn. */
@@ -58,11 +59,11 @@ const shown = new Map<string, string[][]>();
 
 describe.each([
   ['a server as usual', []],
-  ['a server that spells everything otherwise', ODD],
+  ['a server that spells everything otherwise', REPLY_VARIANTS],
 ])('%s', (_, kinds) => {
-  const again = async (...odd: Odd[]) => {
-    there.odd(...odd);
-    await enter(screens);
+  const again = async (...odd: ReplyVariant[]) => {
+    demo.setReplyVariants(...odd);
+    await logInWithScreens(screens);
   };
   beforeAll(() => again(...kinds));
   afterAll(() => again());
@@ -81,7 +82,7 @@ describe.each([
       const known = queryFields(list.state.fields).map(columnOf);
       for (const [field, text] of textsOf(list, row)) {
         list.searchFor(normalizeForSearch(text));
-        await settled(list);
+        await untilLoaded(list);
         while (!list.isAmong(list.state.rows, row) && list.state.nextPage === 'more') await list.loadMore();
         const { rows, searchedIn } = list.state;
         if (list.isAmong(rows, row)) continue;
@@ -99,7 +100,7 @@ test('who looks for names only finds a colleague’s tasks by his', async () => 
   const key = 'ilgilikullanicikeys';
   await list.saveSearchFields([key], [key]);
   list.searchFor('narsöken');
-  await settled(list);
+  await untilLoaded(list);
   const names = list.state.rows.map(row => formatWithTexts(row[key], list.state.valueTexts[key]));
   expect([...new Set(names)]).toEqual(['Oğuz Narsöken']);
 });
@@ -139,9 +140,9 @@ test.each([
   ['Prj1010', 'prj_proje_getir'],
   ['Per1000', 'sis_departman_listele'],
 ])('%s: whoever has no right to %s has his rows all the same', async (name, method) => {
-  there.fault({ kind: 'refused', method, times: 0 });
+  demo.addFault({ kind: 'refused', method, times: 0 });
   const lists = await open(name);
-  there.well();
+  demo.clearFaults();
   expect(lists).not.toEqual([]);
 });
 
@@ -162,10 +163,12 @@ test.each(['Scf1110', 'Prj1010'])(
   '%s: nobody sees other departments’ tasks there without the right',
   async name => {
     const link = name === 'Scf1110' ? '_key_scf_carikart' : '_key_prj_proje';
-    const [task] = there.result('gts_gorev_listele', { filters: [{ field: link, operator: '!', value: 0 }] });
-    const departments = there.result('sis_departman_listele').map(({ _key }: Row) => _key);
+    const [task] = demo.fetchResult('gts_gorev_listele', {
+      filters: [{ field: link, operator: '!', value: 0 }],
+    });
+    const departments = demo.fetchResult('sis_departman_listele').map(({ _key }: Row) => _key);
     const see = async (department: unknown) => {
-      there.send('gts_gorev_guncelle', { kart: { _key: task._key, _key_sis_departman: department } });
+      demo.callServer('gts_gorev_guncelle', { kart: { _key: task._key, _key_sis_departman: department } });
       const dataScreen = { _key: task[link], carikartkodu: task.carikartkodu };
       const tabs = await open(name, { parameters: { dataScreen } });
       const shown = tabs.filter(({ body }) => body.method === 'gts_gorev_listele');
@@ -214,13 +217,14 @@ test.each(['Scf2200', 'Scf2210', 'Scf2220', 'Scf2500', 'Scf2700', 'Shy1000'])(
     const entry = rowMenuActions(list, row).find(({ text }) => text === 'Bağlı Görevler')!;
     await entry.run(row, list.context);
     const [, props] = push.mock.lastCall!;
-    const tasks = async () => (await openList('Gts1000', defOf('Gts1000')!, props!)).map(connectToScreen)[0]!;
+    const tasks = async () =>
+      (await openListTabs('Gts1000', defOf('Gts1000')!, props!)).map(connectToScreen)[0]!;
     const before = await tasks();
     await addActions(before, before.context)[0]!.run(undefined, before.context);
-    const [kind] = there.result('gts_gorev_tipi_listele');
+    const [kind] = demo.fetchResult('gts_gorev_tipi_listele');
     const edits = { gorevno: `GRV-${name}`, note: 'Ara', _key_gts_gorev_tipi: kind };
     const { def } = screens.get('Gts1001')!();
-    const { open: form } = await saveInTest(def, push.mock.lastCall![1]!, { server: there.send }, edits);
+    const { open: form } = await saveInTest(def, push.mock.lastCall![1]!, { server: demo.callServer }, edits);
     expect(form.problem.get()).toBe('');
     expect((await tasks()).state.rows).toHaveLength(before.state.rows.length + 1);
   },
@@ -229,7 +233,7 @@ test.each(['Scf2200', 'Scf2210', 'Scf2220', 'Scf2500', 'Scf2700', 'Shy1000'])(
 test('a dealer sees his own members, from the menu as in a look-up', async () => {
   const members = async (name: string) => (await open(name))[0]!.state.rows.map(row => row.uyekodu);
   const all = await members('Nuv1000');
-  data.tanimli__key_nuv_bayi = there.result('nuv_bayi_listele')[0]._key;
+  data.tanimli__key_nuv_bayi = demo.fetchResult('nuv_bayi_listele')[0]._key;
   const own = await members('Nuv1000');
   expect(own.length).toBeLessThan(all.length);
   expect(await members('Nuv1000Functional')).toEqual(own);
@@ -248,13 +252,13 @@ test('import and export cards have sorts and a row design of their own', async (
 
 test('a group of warehouses holds what happened in each of them', async () => {
   // Some of them went from one to the other.
-  const dataScreen = there.find('scf_stokkart', 'stokkartkodu', 'KRT-006');
+  const dataScreen = demo.findRow('scf_stokkart', 'stokkartkodu', 'KRT-006');
   const tabs = await open('Scf2110', { parameters: { dataScreen } });
   const [movements, invoices] = tabs as [ListModel, ListModel];
   for (const list of [movements, invoices]) {
     const count = async (depo: unknown, depogrubu: unknown) => {
       list.options.setValues({ donem: 0, depo, depogrubu });
-      await settled(list);
+      await untilLoaded(list);
       while (list.state.nextPage === 'more') await list.loadMore();
       return list.state.rows.length;
     };
@@ -269,15 +273,15 @@ test('a group of warehouses holds what happened in each of them', async () => {
 });
 
 test('an invoice that was paid at once isn’t shown as open: its payment stands beside it', async () => {
-  const session = new EditingSession(documentSession, async (method, args) => there.send(method, args));
+  const session = new EditingSession(documentSession, async (method, args) => demo.callServer(method, args));
   await session.open({ key: '0', sifType: 'FAT', sifTur: '2' });
-  const customer = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const customer = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
   await session.changeHeader('_key_scf_carikart', customer._key);
-  await session.changeHeader('_key_scf_kasa', there.find('scf_kasakart', 'kasakartkodu', 'K01')._key);
-  const { _key: key } = there.find('scf_stokkart', 'stokkartkodu', 'KRT-004');
+  await session.changeHeader('_key_scf_kasa', demo.findRow('scf_kasakart', 'kasakartkodu', 'K01')._key);
+  const { _key: key } = demo.findRow('scf_stokkart', 'stokkartkodu', 'KRT-004');
   await session.addLines([{ kalem_turu: 'MLZM', key, miktar: '2', birimfiyati: '108', kdvdurumu: 'D' }]);
   await session.save({});
-  const [invoice] = there.result('scf_fatura_listele', { limit: 1 });
+  const [invoice] = demo.fetchResult('scf_fatura_listele', { limit: 1 });
   const [payments] = await open('Scf4210', { defaultParam: { _key: invoice._key } });
   expect(payments!.state.rows.map(row => Number(row.kalantutar))).toEqual([216, 0]);
 });
@@ -288,10 +292,12 @@ test('a project shows all that was booked on it, finished or without a branch', 
     ['shy_servisformu', { durum: 'K' }],
     ['scf_siparis', { _key_sis_sube_source: 0, _key_sis_depo_source: 0 }],
   ];
-  const [project] = there.result('prj_proje_listele');
+  const [project] = demo.fetchResult('prj_proje_listele');
   for (const [table, change] of finished) {
-    const [row] = there.result(`${table}_listele`, { limit: 1 });
-    there.send(`${table}_guncelle`, { kart: { _key: row._key, _key_prj_proje: project._key, ...change } });
+    const [row] = demo.fetchResult(`${table}_listele`, { limit: 1 });
+    demo.callServer(`${table}_guncelle`, {
+      kart: { _key: row._key, _key_prj_proje: project._key, ...change },
+    });
     const tabs = await open('Prj1010', { parameters: { dataScreen: project } });
     const shown = tabs.filter(({ body }) => body.method === `${table}_listele`);
     expect(shown.flatMap(({ state }) => state.rows.map(one => one._key))).toContain(row._key);

@@ -7,19 +7,19 @@ import type { ListModel } from '@/framework/list/listModel';
 import { connectToScreen, handleRowPress, openRowMenu } from '@/framework/list/rowActions';
 import { layers } from '@/ui/dialogs/layers';
 import { createLineList } from '@/warehouse/stocktakes/StocktakeLinesTab';
-import { declaredScreens } from '../demo-server/declared.ts';
-import { enter, openList, settled } from '../demo-server/opened.ts';
-import { company } from '../demo-server/testing.ts';
+import { registeredScreens } from '../demo-server/declared.ts';
+import { logInWithScreens, openListTabs, untilLoaded } from '../demo-server/opened.ts';
+import { createDemoCompany } from '../demo-server/testing.ts';
 
-const there = company();
+const demo = createDemoCompany();
 const calls: string[] = [];
 jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
   calls.push(method);
-  return there.send(method, args);
+  return demo.callServer(method, args);
 });
 
-const screens = declaredScreens(require);
-beforeAll(() => enter(screens));
+const screens = registeredScreens(require);
+beforeAll(() => logInWithScreens(screens));
 
 /** The texts of all questions, and how they are answered: by title, else with the first button. */
 let asked: string[] = [];
@@ -48,16 +48,16 @@ jest.spyOn(layers, 'add').mockImplementation(({ title, render }) => {
 });
 
 beforeEach(() => {
-  there.reset();
+  demo.resetData();
   asked = [];
   answers = {};
   infoPanel.updatePanel('');
 });
 
 const changed = (table: string, values: Row) => (row: Row) =>
-  there.colleague(`${table}_guncelle`, { kart: { _key: row._key, ...values } }, 'demo');
+  demo.callAsColleague(`${table}_guncelle`, { kart: { _key: row._key, ...values } }, 'demo');
 const removed = (table: string) => (row: Row) =>
-  there.colleague(`${table}_sil`, { key: row._key, params: '' }, 'demo');
+  demo.callAsColleague(`${table}_sil`, { key: row._key, params: '' }, 'demo');
 
 /**
  * Chooses an entry of a row's menu, after something has happened at another desk. `name`: the screen's, and its title. `over`:
@@ -71,14 +71,14 @@ async function choose(
   over: (row: Row) => unknown = () => {},
 ) {
   const [screen, ...title] = name.split(' ');
-  const [list] = await openList(screen!, screens.get(screen!)!().def, { title: title.join(' ') });
+  const [list] = await openListTabs(screen!, screens.get(screen!)!().def, { title: title.join(' ') });
   const [field, value] = column.split('=');
   const row = list!.state.rows.find(one => String(one[field!]) === value)!;
   chosen = text;
   meanwhile = () => happens(row);
   later = () => over(row);
   await openRowMenu(connectToScreen(list!), row);
-  await settled(list!);
+  await untilLoaded(list!);
   return { row, list: list! };
 }
 
@@ -109,7 +109,7 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
   ],
   [
     'without an answer it goes on with what is known',
-    [...offer, 'Sil', () => there.fault({ kind: 'silent', method: 'scf_teklif_listele' })],
+    [...offer, 'Sil', () => demo.addFault({ kind: 'silent', method: 'scf_teklif_listele' })],
     {},
     ['14,00 TL'],
     'scf_teklif_sil',
@@ -130,7 +130,7 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
       'Check-in Yap',
       changed('ote_rezervasyonkarti', {
         odano: '402',
-        _key_ote_oda: there.find('ote_oda', 'odano', '402')._key,
+        _key_ote_oda: demo.findRow('ote_oda', 'odano', '402')._key,
       }),
     ],
     GO,
@@ -152,7 +152,7 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
 });
 
 const newPrice = changed('scf_teklif', { net: '5.5' });
-const isLate = (method: string) => () => there.fault({ kind: 'silent', method });
+const isLate = (method: string) => () => demo.addFault({ kind: 'silent', method });
 test.each<
   [
     says: string,
@@ -219,19 +219,19 @@ test.each<
 });
 
 test('a bank slip is deleted from one of its lines', async () => {
-  const slips = () => there.result('bcs_banka_fisi_listele').length;
+  const slips = () => demo.fetchResult('bcs_banka_fisi_listele').length;
   const before = slips();
-  const [{ fisno }] = there.result('bcs_banka_fisi_listele_ayrintili');
+  const [{ fisno }] = demo.fetchResult('bcs_banka_fisi_listele_ayrintili');
   await choose('Bcs1110', `fisno=${fisno}`, 'Sil');
   expect(slips()).toBe(before - 1);
 });
 
-const stay = (rezno: string) => there.find('ote_rezervasyonkarti', 'rezno', rezno);
+const stay = (rezno: string) => demo.findRow('ote_rezervasyonkarti', 'rezno', rezno);
 const agencyPays = (rezno: string) => {
   const { _key, gelistarihi: tarih } = stay(rezno);
   const paid = { turu: 'K', odemeturu: 'A', alacak: '1500', dovizkuru: '1', fisno: 'AC-1', tarih };
   const kart = { ...paid, _key_ote_rezervasyonkarti: _key };
-  return there.colleague('ote_folyoislem_ekle', { kart }, 'onburo');
+  return demo.callAsColleague('ote_folyoislem_ekle', { kart }, 'onburo');
 };
 const LIRA = '9223365439785136625';
 test.each<[what: string, steps: [string, string], before: () => unknown, named: string[]]>([
@@ -239,9 +239,9 @@ test.each<[what: string, steps: [string, string], before: () => unknown, named: 
     'a part of what was paid for an invoice',
     ['Scf3100', 'dovizborc=500.0000000000'],
     () => {
-      const box = { _key_scf_kasa: there.result('scf_kasakart_listele')[0]._key, kasa: 'K' };
+      const box = { _key_scf_kasa: demo.fetchResult('scf_kasakart_listele')[0]._key, kasa: 'K' };
       const m_odemeler = ['500', '347.5'].map(tutar => ({ ...box, tutar, kur: '1', _key_sis_doviz: LIRA }));
-      return changed('scf_fatura', { ...box, m_odemeler })(there.find('scf_fatura', 'fisno', 'FT000060'));
+      return changed('scf_fatura', { ...box, m_odemeler })(demo.findRow('scf_fatura', 'fisno', 'FT000060'));
     },
     ['Tüm ödemeleriyle fatura: FT000060'],
   ],
@@ -249,10 +249,10 @@ test.each<[what: string, steps: [string, string], before: () => unknown, named: 
     'the payment of a guest who has left',
     ['Scf3100', 'turu=OTAH'],
     () => {
-      const _key_scf_kasa = there.result('scf_kasakart_listele')[0]._key;
+      const _key_scf_kasa = demo.fetchResult('scf_kasakart_listele')[0]._key;
       const paid = { fisturu: 'OTAH', odemeturu: 'E', tutar: '880', yereltutar: '880', dovizkuru: '1' };
       const kart = { _key: stay('10003')._key, __hareketler: [{ ...paid, _key_scf_kasa }] };
-      return there.colleague('ote_cout_yap', { kart }, 'onburo');
+      return demo.callAsColleague('ote_cout_yap', { kart }, 'onburo');
     },
     ['880,00', 'Misafir ayrılmış, hesabı kapanmış.'],
   ],
@@ -271,8 +271,8 @@ test.each<[what: string, steps: [string, string], before: () => unknown, named: 
 });
 
 test('a service form that a colleague has closed leaves the open ones when its step can’t be changed', async () => {
-  const [step] = there
-    .result('shy_servisformu_tipi_sureci_listele')
+  const [step] = demo
+    .fetchResult('shy_servisformu_tipi_sureci_listele')
     .filter((one: Row) => one.aciklama === 'Onarım');
   answers = { 'Süreç Değiştir': String(step._key) };
   const closed = changed('shy_servisformu', { durum: 'K' });
@@ -325,7 +325,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     ['silent', `${LOST}\n`],
     ['cut', said],
   ] as const) {
-    await choose(...steps, () => there.fault({ kind, method }));
+    await choose(...steps, () => demo.addFault({ kind, method }));
     expect(infoPanel.msg).toContain(told);
     expect(calls.filter(one => one === method)).toHaveLength(1);
   }
@@ -335,14 +335,14 @@ test.each<[what: string, list: string, table: string, is: (row: Row) => unknown,
   ['a cancelled dispatch note', 'Scf2210', 'scf_irsaliye', row => row.iptal === 'X', 'scf02334'],
   ['an order with delivery slips', 'Scf2200', 'scf_siparis', row => row.bagliteslimatfisleri, 'scf03647'],
 ])('%s can’t be ticked where a document takes its lines from it', async (_, name, table, is, said) => {
-  const [row] = there.result(`${table}_listele`, { limit: 1000 }).filter(is);
+  const [row] = demo.fetchResult(`${table}_listele`, { limit: 1000 }).filter(is);
   const props = {
     isMultiLookup: true,
     widgetData: [],
     listFilter: { field: '_key', operator: '=', value: row._key },
   };
   for (const isTransfer of [true, false]) {
-    const [list] = await openList(name, screens.get(name)!().def, { ...props, isTransfer });
+    const [list] = await openListTabs(name, screens.get(name)!().def, { ...props, isTransfer });
     infoPanel.updatePanel('');
     handleRowPress(list!, list!.state.rows[0]!);
     expect([list!.state.selected.length, infoPanel.msg]).toEqual(isTransfer ? [0, said] : [1, '']);
@@ -357,7 +357,7 @@ test.each([
   ['Per1060', /\d\d\.\d\d\.\d{4} - \d\d\.\d\d/],
   ['Per2000Functional', /\S+ - 20\d\d/],
 ])('who deletes a record reads what goes with it: %s', async (name, held) => {
-  const [list] = await openList(name, screens.get(name)!().def, {});
+  const [list] = await openListTabs(name, screens.get(name)!().def, {});
   const [row] = list!.state.rows;
   answers = { Sil: 'Vazgeç' };
   chosen = 'Sil';
@@ -372,14 +372,15 @@ test.each([
 test.each<[where: string, open: (removed: (row?: Row) => unknown) => Promise<ListModel[]>, about: RegExp]>([
   [
     'a shelf slip',
-    removed => openList('Scf7106', screens.get('Scf7106')!().def, { surec: shelfSlipStates.open, removed }),
+    removed =>
+      openListTabs('Scf7106', screens.get('Scf7106')!().def, { surec: shelfSlipStates.open, removed }),
     /^Sil: YMK-034: \d+ \S+, \S+/,
   ],
   [
     'a count',
     removed => {
-      const [{ _key: key }] = there.result('scf_sayimfisi_listele');
-      return openList(
+      const [{ _key: key }] = demo.fetchResult('scf_sayimfisi_listele');
+      return openListTabs(
         '',
         createLineList({ key, handleDeletedLine: removed, forgetSums: () => removed() } as any, {
           isReadOnly: false,

@@ -16,7 +16,7 @@ import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import { toLookupResult } from '@/ui/lookup/lookup';
-import { company, type Dice, dice } from '../demo-server/testing.ts';
+import { createDemoCompany, createRandom, type Random } from '../demo-server/testing.ts';
 import { VoucherForm, VoucherLineForm } from './accounting/vouchers/voucherForm';
 import { AccountSlipForm, AccountSlipLineForm } from './accounts/slips/accountSlipForm';
 import { BankSlipForm, BankSlipLineForm } from './bank/slips/bankSlipForm';
@@ -30,8 +30,8 @@ const CURRENCIES = [LIRA, DOLLAR, EURO];
 /** The first is today. */
 const DAYS = ['2026-03-01', '2026-02-02', '2026-01-05'];
 
-const demo = company();
-const rows = (table: string): Values[] => demo.result(`${table}_listele`, { limit: 20 });
+const demo = createDemoCompany();
+const rows = (table: string): Values[] => demo.fetchResult(`${table}_listele`, { limit: 20 });
 const customers = rows('scf_carikart').slice(1, 9);
 customers.push({ ...customers[0], _key_sis_doviz: EURO });
 const boxes = rows('scf_kasakart');
@@ -116,7 +116,7 @@ const number = () => `M${++serial}`;
 /** Somebody enters a record, in an order that the dice choose. */
 async function work(
   { def: usual, parameters, head, line, rest = {}, kept = {}, money }: Kind,
-  { chance, of }: Dice,
+  { chance, pick }: Random,
   key?: unknown,
   entries: Entry[] = [],
 ) {
@@ -129,7 +129,7 @@ async function work(
       waiting.push({ what, go });
     });
   const app = createTestServices({
-    server: demo.send,
+    server: demo.callServer,
     parameters: { 'scf.satiselemani.islem.sec': 'E' },
     defaults: { currency: LIRA, today: DAYS[0] },
   });
@@ -149,7 +149,7 @@ async function work(
 
   async function arrives() {
     if (!waiting.length) return;
-    const one = of(waiting);
+    const one = pick(waiting);
     waiting = waiting.filter(other => other !== one);
     const isLost = chance(0.1);
     told.push(`${isLost ? 'lost' : 'comes'}: ${one.what}`);
@@ -209,8 +209,8 @@ async function work(
     if (chance(0.5)) await some();
   }
   const any = (form: FormModel, fields: string) => {
-    const name = of(fields.split(' '));
-    return enter(form, name, of(CHOICES[name] ?? (/kur/.test(name) ? ['40', '42.5'] : AMOUNTS)));
+    const name = pick(fields.split(' '));
+    return enter(form, name, pick(CHOICES[name] ?? (/kur/.test(name) ? ['40', '42.5'] : AMOUNTS)));
   };
   /** Before it is accepted all that must be there is. */
   async function complete(form: FormModel, needed: Values) {
@@ -239,7 +239,7 @@ async function work(
   }
 
   let closed: SavedRecord | undefined;
-  const before: Values | undefined = key && demo.result(`${def.api}_getir`, { key });
+  const before: Values | undefined = key && demo.fetchResult(`${def.api}_getir`, { key });
   const known = entries.length;
   const props = { mod: key ? 'Modify' : 'New', data: { _key: key, ...kept }, parameters } as const;
   async function start() {
@@ -311,7 +311,7 @@ async function work(
     await editLine(app, form, line[0], form.lineList(line[0]).list[0]!.id);
     await store();
   }
-  const stored = closed && demo.result(`${def.api}_getir`, { key: closed.key ?? key });
+  const stored = closed && demo.fetchResult(`${def.api}_getir`, { key: closed.key ?? key });
   return {
     before,
     own: entries.slice(known),
@@ -633,7 +633,7 @@ test.each(Object.keys(kinds))('%s', async name => {
   const kind = kinds[name]!;
   const faults: string[] = [];
   for (let seed = 1; seed <= RUNS; seed++) {
-    const die = dice(seed);
+    const die = createRandom(seed);
     let done = await work(kind, die);
     const check = () => {
       const found = done.stored ? judge(done, kind) : [`not stored: ${done.problem}`];

@@ -31,11 +31,17 @@ import { allowedActions } from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
 import { layers } from '@/ui/dialogs/layers';
 import { screenCodeOf } from '@/ui/lookup/lookup';
-import { declaredScreens } from '../demo-server/declared.ts';
-import { fieldNames, learnForm, presses, useDeclared, useLookup } from '../demo-server/formNames.ts';
-import { ANYWHERE, HANDED, Names, SERVER } from '../demo-server/noted.ts';
-import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
-import { company } from '../demo-server/testing.ts';
+import { registeredScreens } from '../demo-server/declared.ts';
+import {
+  addFormNames,
+  buttonsWithRules,
+  fieldNames,
+  useNamesOfDefinition,
+  useNamesOfLookup,
+} from '../demo-server/formNames.ts';
+import { ANYWHERE, HANDED_OVER, NameChecker, SERVER_REPLIES } from '../demo-server/noted.ts';
+import { exampleParams, logInWithScreens, openListTabs, untilLoaded } from '../demo-server/opened.ts';
+import { createDemoCompany } from '../demo-server/testing.ts';
 
 jest.mock('@/ui/photos/pickPhotos', () => ({
   ...jest.requireActual('@/ui/photos/pickPhotos'),
@@ -60,17 +66,17 @@ const NOT_YET = ['Scf4301', 'Scf4311'];
 const ONLY_SERVER = `hizliLotGuncelleme baslangicSaati bitisSaati depozitokeys departmankeys grupkodkeys
   _key_per_personel_yakini dosya_tipi harcamatutari kredilimiti dovizkurturu`.split(/\s+/);
 
-const names = new Names();
-const there = company();
+const names = new NameChecker();
+const demo = createDemoCompany();
 /** What is stored goes here: under a misspelt name it would become a column. */
-const elsewhere = company();
+const elsewhere = createDemoCompany();
 
-const declared = declaredScreens(require);
+const declared = registeredScreens(require);
 const screens = new Map(
   [...declared].map(([name, load]) => {
     const { def, line, ...screen } = load();
-    if (def) screen.def = names.note(def, name);
-    if (line) screen.line = names.note(line, line.code);
+    if (def) screen.def = names.watchDefinition(def, name);
+    if (line) screen.line = names.watchDefinition(line, line.code);
     return [
       name,
       screen as { def?: FormDefinition | ListDefinition<any>; line?: LineFormDefinition },
@@ -88,9 +94,11 @@ function listed(method: string): { rows: Values[]; columns: string[] } {
   const known = read.get(method);
   if (known) return known;
   const rows: Values[] =
-    there.result(method, { filters: '', params: { __tumdonemler: true, ...companyAndPeriodArguments() } }) ??
-    [];
-  names.learn(rows);
+    demo.fetchResult(method, {
+      filters: '',
+      params: { __tumdonemler: true, ...companyAndPeriodArguments() },
+    }) ?? [];
+  names.addReply(rows);
   const found = { rows, columns: [...new Set(rows.flatMap(Object.keys))] };
   read.set(method, found);
   return found;
@@ -104,14 +112,14 @@ function pickedFrom(screen: string): ReturnType<typeof listed> | undefined {
 
 let running = '';
 const leadsTo = (screen: string) => {
-  if (!declared.has(screen)) names.use('the registry', [screen], running);
+  if (!declared.has(screen)) names.addUsed('the registry', [screen], running);
 };
 /** How forms are opened, each kind once. */
 const openings = new Map<string, Map<string, Values>>();
 function opened(screen: string, props: Values = {}): void {
   leadsTo(screen);
   const { mod, isDataCopy, parameters = {} } = props;
-  names.use(HANDED, Object.keys(parameters), running);
+  names.addUsed(HANDED_OVER, Object.keys(parameters), running);
   const kind = Object.entries(parameters).map(([name, value]) => (Object(value) === value ? name : value));
   const all = openings.get(screen) ?? new Map();
   openings.set(screen, all);
@@ -121,11 +129,11 @@ function opened(screen: string, props: Values = {}): void {
 
 beforeAll(async () => {
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
-    const asked = /_(listele|getir)/.test(method) ? there : elsewhere;
-    const known = asked.unknown().length;
-    const outcome = asked.send(method, args);
-    names.use('the demo company', asked.unknown().slice(known), running);
-    if (outcome.state === 'done') names.learn(outcome.reply);
+    const asked = /_(listele|getir)/.test(method) ? demo : elsewhere;
+    const known = asked.unknownNames().length;
+    const outcome = asked.callServer(method, args);
+    names.addUsed('the demo company', asked.unknownNames().slice(known), running);
+    if (outcome.state === 'done') names.addReply(outcome.reply);
     return outcome;
   });
   jest.spyOn(navigation, 'push').mockImplementation(opened);
@@ -136,7 +144,7 @@ beforeAll(async () => {
     setImmediate(leave);
     return 0;
   });
-  await enter(new Map([...screens].map(([name, screen]) => [name, () => screen])));
+  await logInWithScreens(new Map([...screens].map(([name, screen]) => [name, () => screen])));
   await Promise.all([userRecord.ensureLoaded(), dailyRates.ensureLoaded()]);
 });
 
@@ -145,15 +153,15 @@ async function useList(list: ListModel): Promise<void> {
   const { body, context: c } = list;
   const { row, pick, remove } = body;
   const own = `the rows of ${body.method}`;
-  names.know(own, [...listed(body.method).columns, ...list.state.rows.flatMap(Object.keys)]);
-  names.use(own, [row.nameField ?? '_key'], running);
+  names.addExisting(own, [...listed(body.method).columns, ...list.state.rows.flatMap(Object.keys)]);
+  names.addUsed(own, [row.nameField ?? '_key'], running);
   // Lists of one kind hide the same columns, and not each has them all.
-  names.use(
-    SERVER,
+  names.addUsed(
+    SERVER_REPLIES,
     [...Object.values(row.hiddenWithoutRight ?? {}).flat(), ...Object.keys(row.fieldTypes ?? {})],
     running,
   );
-  names.know(
+  names.addExisting(
     'the options',
     list.options.all.map(({ key }) => key),
   );
@@ -190,17 +198,17 @@ async function useList(list: ListModel): Promise<void> {
       : list.options.choicesOf(option);
     for (const [key] of choices.slice(0, 2)) {
       list.options.setValues({ [option.key]: option.control === 'many' ? [key] : key });
-      await settled(list);
+      await untilLoaded(list);
     }
   }
   list.searchFor('7');
-  await settled(list);
+  await untilLoaded(list);
   if (body.scan) await list.searchByCode('8690000000001');
 }
 
 test.each(lists)('%s', async (name, def) => {
   running = name;
-  for (const list of await openList(name, def, exampleOf(name, ofTable)))
+  for (const list of await openListTabs(name, def, exampleParams(name, ofTable)))
     await useList(connectToScreen(list));
 });
 
@@ -250,8 +258,8 @@ async function useForm(form: FormModel): Promise<void> {
   const fields = fieldNames(form);
   const definition = (name: string) => form.observableField(name).get().field;
   const isShown = (name: string) => form.shownPages.get().some(page => page.fields.includes(name));
-  learnForm(names, form);
-  useDeclared(names, def);
+  addFormNames(names, form);
+  useNamesOfDefinition(names, def);
   for (const { page } of form.shownPages.get()) form.emit(`tab:${page.pagename}`);
   for (const name of fields.filter(isShown)) {
     const before = form.values[valueName(name)];
@@ -261,11 +269,11 @@ async function useForm(form: FormModel): Promise<void> {
       form.setAsUser(name, value, row);
       await form.waitForRules();
       for (const one of fields)
-        useLookup(names, def.code, definition(one), screen => pickedFrom(screen)?.columns);
+        useNamesOfLookup(names, def.code, definition(one), screen => pickedFrom(screen)?.columns);
     }
   }
   for (const { isShown: when } of [...(def.menuActions ?? []), ...(def.buttons ?? [])]) when?.(form);
-  for (const key of presses(def)) {
+  for (const key of buttonsWithRules(def)) {
     form.emit(`press:${key}`);
     await form.waitForRules();
   }
@@ -282,18 +290,18 @@ async function useForm(form: FormModel): Promise<void> {
   }
   for (const check of def.saveChecks ?? [])
     if (typeof check === 'function') await check(form, servicesForForm(app, form));
-  learnForm(names, form);
+  addFormNames(names, form);
 }
 
 test.each(forms)('%s', async (name, def) => {
   running = name;
-  const example = exampleOf(name, ofTable);
+  const example = exampleParams(name, ofTable);
   if (Object.keys(example).length) opened(name, { mod: 'Modify', ...example });
   if (!openings.has(name)) opened(name, { mod: 'New' });
   // A form that reads no record of its own still stores one.
   const { add } = Object(def.api);
   if (typeof add === 'string')
-    names.know(`${def.code}'s record`, listed(add.replace(/_ekle$/, '_listele')).columns);
+    names.addExisting(`${def.code}'s record`, listed(add.replace(/_ekle$/, '_listele')).columns);
   let times = 0;
   for (const props of openings.get(name)!.values()) {
     const open = new OpenForm(def, props, times % 2 ? strict : app, () => {});
@@ -314,11 +322,11 @@ test.each(forms)('%s', async (name, def) => {
 });
 
 test('every name that is used is there', () => {
-  names.know('the registry', NOT_YET);
-  names.know(HANDED, ONLY_SERVER);
-  names.know(ANYWHERE, ONLY_SERVER);
+  names.addExisting('the registry', NOT_YET);
+  names.addExisting(HANDED_OVER, ONLY_SERVER);
+  names.addExisting(ANYWHERE, ONLY_SERVER);
   const parameters = Object.keys(data.parameters).map(name => name.slice(name.indexOf('.') + 1));
-  names.know('the company parameters', parameters);
+  names.addExisting('the company parameters', parameters);
   const files = globSync('{src,demo-server}/**/*.{ts,tsx}').filter(file => !/\.(test|cases)\./.test(file));
   const texts = files.map(file => readFileSync(file, 'utf8'));
   // What no run reaches is looked at as text, at least: the server's names are in small letters.
@@ -326,7 +334,7 @@ test('every name that is used is there', () => {
     if (!file.startsWith('src') || /^src.(core|framework|platform|shell|ui)/.test(file)) continue;
     const code = texts[i]!.replace(/'[^'\n]*'|`[^`]*`/g, '');
     const read = [...code.matchAll(/[\w)\]]\??\.([a-z_][a-z\d_]{4,})\b(?!\()/g)].map(([, name]) => name!);
-    names.use(ANYWHERE, read, file);
+    names.addUsed(ANYWHERE, read, file);
   }
   // A constant stands for its name wherever that is used.
   const words = texts
@@ -334,5 +342,5 @@ test('every name that is used is there', () => {
     .replace(/= '([$\w]+)';/g, '$1 $1')
     .match(/[$\w]+/g)!;
   const counts = Map.groupBy(words, word => word);
-  expect(names.missing(name => counts.get(name)?.length === 1)).toEqual([]);
+  expect(names.describeMissing(name => counts.get(name)?.length === 1)).toEqual([]);
 });

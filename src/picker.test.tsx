@@ -9,8 +9,8 @@ import { BARCODE_MODE, createScanEntry, type ScanMode } from '@/framework/barcod
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { runAfterNumberAnswer } from '@/ui/fields/editing';
-import { type Dice, dice } from '../demo-server/dice.ts';
-import { company } from '../demo-server/testing.ts';
+import { createRandom, type Random } from '../demo-server/dice.ts';
+import { createDemoCompany } from '../demo-server/testing.ts';
 import { OpenDocument } from './documents/form/openDocument';
 import { OpenLabels } from './labels/openLabels';
 import { PendingOrder } from './restaurant/order/pendingOrder';
@@ -41,10 +41,10 @@ interface Place {
 }
 
 const SHELVED: ScanMode = { ...BARCODE_MODE, codeKind: 'barkod', quantity: 'said' };
-const there = company();
+const demo = createDemoCompany();
 const barcodes = (count: number): string[] =>
-  there
-    .result('scf_stokkart_listele', { limit: 200 })
+  demo
+    .fetchResult('scf_stokkart_listele', { limit: 200 })
     .filter((card: any) => card.barkodu && card.takip === '-' && !Number(card.ozelliksayisi))
     .slice(0, count)
     .map((card: any) => String(card.barkodu));
@@ -68,9 +68,9 @@ const sumOf = (rows: readonly any[], name: string, many: string) => {
 };
 
 /** Answers come when the line lets them. */
-let die: Dice;
+let die: Random;
 const late = <T,>(answer: () => T): Promise<T> =>
-  new Promise(resolve => setTimeout(() => resolve(answer()), die.below(1200)));
+  new Promise(resolve => setTimeout(() => resolve(answer()), die.integerBelow(1200)));
 
 const places: Record<string, { codes: () => string[]; open: () => Promise<Place> }> = {
   'any codes': {
@@ -110,14 +110,14 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
   counts: {
     codes: () => barcodes(8),
     async open() {
-      const slip = there.find('scf_sayimfisi', 'fisno', 'SY000002');
+      const slip = demo.findRow('scf_sayimfisi', 'fisno', 'SY000002');
       const stocktake = new OpenStocktake(slip as any);
       await Promise.all([stocktake.load(), stocktake.restoreDraft()]);
       const { scans } = stocktake;
       const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
       const read = () =>
         sumOf(
-          there.result('scf_sayimfisi_kalemi_listele', { filters, limit: 500 }),
+          demo.fetchResult('scf_sayimfisi_kalemi_listele', { filters, limit: 500 }),
           'stokkodu',
           'sayimmiktari',
         );
@@ -140,7 +140,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       const read = async () => {
         await recorder.ongoingAdd;
         return sumOf(
-          there.result('scf_rafyeri_fisi_islemler_listele', { params, limit: 500 }),
+          demo.fetchResult('scf_rafyeri_fisi_islemler_listele', { params, limit: 500 }),
           'stokkartkodu',
           'miktar',
         );
@@ -196,12 +196,14 @@ async function settled({ scans }: Place): Promise<void> {
 const pass = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms));
 
 async function walk(name: string, seed: number): Promise<void> {
-  die = dice(seed);
-  const { chance, below, of } = die;
+  die = createRandom(seed);
+  const { chance, integerBelow, pick } = die;
   const { codes, open } = places[name]!;
   jest
     .spyOn(webservice, 'call')
-    .mockImplementation(async (method, args) => late(() => there.send(method, args) as CallOutcome<any>));
+    .mockImplementation(async (method, args) =>
+      late(() => demo.callServer(method, args) as CallOutcome<any>),
+    );
   const story: string[] = [];
   let opened: Place | undefined;
   const until = async <T,>(doing: Promise<T>): Promise<T> => {
@@ -217,7 +219,7 @@ async function walk(name: string, seed: number): Promise<void> {
     return doing;
   };
   const begin = async (): Promise<Place> => {
-    there.reset();
+    demo.resetData();
     opened = await until(open());
     return opened;
   };
@@ -235,13 +237,13 @@ async function walk(name: string, seed: number): Promise<void> {
     },
   });
   const press = async (key: string, least: number, most = least) => {
-    await pass(least + below(most - least + 1));
+    await pass(least + integerBelow(most - least + 1));
     story.push(`  ${Math.round(performance.now())} ${key}`);
     keys.keys.pressKey(key, performance.now());
   };
   const scan = async (code: string) => {
     const isWhole = chance(0.3);
-    await pass(300 + below(500));
+    await pass(300 + integerBelow(500));
     if (isWhole) story.push(`  ${Math.round(performance.now())} inserts over ${keys.fieldText.get()}`);
     if (isWhole)
       keys.keys.applyFieldText(keys.fieldText.get(), keys.fieldText.get() + code, performance.now());
@@ -249,16 +251,17 @@ async function walk(name: string, seed: number): Promise<void> {
     if (chance(0.8)) await press('Enter', 5, 30);
   };
   const type = async (digits: string) => {
-    await pass(300 + below(500));
+    await pass(300 + integerBelow(500));
     for (const key of digits) {
-      if (chance(0.1)) for (const wrong of [String(below(10)), 'Backspace']) await press(wrong, 110, 250);
+      if (chance(0.1))
+        for (const wrong of [String(integerBelow(10)), 'Backspace']) await press(wrong, 110, 250);
       await press(key, 110, 250);
     }
     if (chance(0.3)) await press('Enter', 110, 400);
   };
-  for (let many = 4 + below(5); many > 0; many--) {
-    const code = of(codes());
-    const digits = chance(0.5) ? '' : String(1 + below(of([9, 99, 999, 9999])));
+  for (let many = 4 + integerBelow(5); many > 0; many--) {
+    const code = pick(codes());
+    const digits = chance(0.5) ? '' : String(1 + integerBelow(pick([9, 99, 999, 9999])));
     story.push(`${code} ${digits}`);
     meant.push([code, digits || '1']);
     await scan(code);
@@ -287,7 +290,7 @@ async function walk(name: string, seed: number): Promise<void> {
 }
 
 const { DAY, DAYS = 4 } = process.env;
-beforeAll(async () => Object.assign(data, await there.session()));
+beforeAll(async () => Object.assign(data, await demo.fetchLoginData()));
 beforeEach(() => render(<DialogHost />));
 test.each(Object.keys(places))('each number counts for the goods that it was typed for: %s', async name => {
   for (let day = 0; day < Number(DAYS); day++) await walk(name, Number(DAY ?? 1) + day);

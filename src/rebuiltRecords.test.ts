@@ -7,7 +7,7 @@ import { type EditLog, fromDraftEntries, toDraftEntries } from '@/framework/sess
 import { detailName, lineName } from '@/framework/session/lineInfo';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 import { serviceSession } from '@/service/form/serviceSession';
-import { clockOfTests, company, dice } from '../demo-server/testing.ts';
+import { createDemoCompany, createRandom, keepClockRunning } from '../demo-server/testing.ts';
 
 /**
  * A login ends while somebody edits a document: the app rebuilds it in a new session. Whatever was done before, and whichever
@@ -20,10 +20,10 @@ jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
 }));
-clockOfTests();
+keepClockRunning();
 
-const there = company();
-beforeAll(() => there.enter());
+const demo = createDemoCompany();
+beforeAll(() => demo.setLoggedInUser());
 
 /** Returns what the user sees of a document: its lines with details, and the items below them. */
 const shown = (doc: Row): string[] => [
@@ -51,43 +51,43 @@ const ONLY_IN_DOCUMENTS = ['editFooter', 'deleteFooter', 'header', 'addShirts'];
 const FAULTS = ['cut', 'silent', 'closed'] as const;
 
 async function walk(seed: number, protocol: SessionProtocol): Promise<string[]> {
-  const { chance, below, of: one } = dice(seed);
+  const { chance, integerBelow, pick: one } = createRandom(seed);
   const road: string[] = [];
-  there.reset();
-  there.well();
-  there.enter();
-  const startApp = () => new EditingSession(protocol, async (method, args) => there.send(method, args));
+  demo.resetData();
+  demo.clearFaults();
+  demo.setLoggedInUser();
+  const startApp = () => new EditingSession(protocol, async (method, args) => demo.callServer(method, args));
   let session = startApp();
   const isService = protocol === serviceSession;
   const table = isService ? 'shy_servisformu' : 'scf_fatura';
   const numbers = isService ? ['SRV000010', 'SRV000011'] : ['FT000060', 'FT000010', 'FT000020'];
-  const stored = chance(0.3) && there.find(table, 'fisno', one(numbers));
+  const stored = chance(0.3) && demo.findRow(table, 'fisno', one(numbers));
   const key = stored ? stored._key : '0';
   await session.open(
     isService ? { shy_key: key } : { key, sifType: 'FAT', sifTur: stored ? stored.turu : '3' },
   );
   if (stored) road.push(`opened ${stored.fisno}`);
-  const cards: Row[] = there
-    .result('scf_stokkart_listele', { limit: 50 })
+  const cards: Row[] = demo
+    .fetchResult('scf_stokkart_listele', { limit: 50 })
     .filter((card: Row) => card.barkodu && !['S', 'L'].includes(card.takip) && !Number(card.ozelliksayisi))
     .slice(0, 4);
   if (!stored && !isService)
     await session.changeHeader(
       '_key_scf_carikart',
-      there.find('scf_carikart', 'carikartkodu', '120.003')._key,
+      demo.findRow('scf_carikart', 'carikartkodu', '120.003')._key,
     );
   const scan = () =>
-    session.scanCodes('multi_barcode', [{ no: one(cards).barkodu, miktar: String(1 + below(3)) }]);
+    session.scanCodes('multi_barcode', [{ no: one(cards).barkodu, miktar: String(1 + integerBelow(3)) }]);
   await scan();
   await scan();
-  const shirt = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
-  const sizes: Row[] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
+  const shirt = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  const sizes: Row[] = demo.fetchResult('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
   const addShirts = () =>
     session.addLines([
       {
         kalem_turu: 'MLZM',
         key: shirt._key,
-        m_varyantlar: sizes.slice(0, 2).map(({ _key }) => ({ _key, miktar: 1 + below(3) })),
+        m_varyantlar: sizes.slice(0, 2).map(({ _key }) => ({ _key, miktar: 1 + integerBelow(3) })),
       },
     ]);
   const scanLot = () =>
@@ -95,15 +95,15 @@ async function walk(seed: number, protocol: SessionProtocol): Promise<string[]> 
 
   const value = () =>
     one([
-      ['miktar', String(1 + below(9))],
-      ['indirim1', String(below(5) * 5)],
-      ['birimfiyati', String(10 + below(90))],
+      ['miktar', String(1 + integerBelow(9))],
+      ['indirim1', String(integerBelow(5) * 5)],
+      ['birimfiyati', String(10 + integerBelow(90))],
     ] as const);
   /** The next call does its work, but its answer is lost; or the network sends it twice. */
   const mayFail = (what: string) => {
     // Goods that came in twice are taken out by DoubledCallGuard, which watches the session.
     const kind = chance(0.25) ? one(what.trim() === 'scan' ? FAULTS.slice(0, 2) : FAULTS) : undefined;
-    if (kind) there.fault({ kind });
+    if (kind) demo.addFault({ kind });
     road.push(`${what}${kind ? ` (${kind})` : ''}`);
   };
   const edits: Record<string, () => Promise<unknown>> = {
@@ -128,7 +128,7 @@ async function walk(seed: number, protocol: SessionProtocol): Promise<string[]> 
       const list = line.m_varyantlar?.length ? 'm_varyantlar' : 'm_seriler';
       const name = detailName(one(line[list] as Row[]));
       const edit = session.editLine(session.state.lineIds[found]!);
-      const miktar = String(1 + below(9));
+      const miktar = String(1 + integerBelow(9));
       mayFail(`${lineName(line)} ${name} = ${miktar}`);
       await edit.changeDetail({ list, name, value: { miktar } });
       const end = one(['commit', 'undo'] as const);
@@ -153,7 +153,7 @@ async function walk(seed: number, protocol: SessionProtocol): Promise<string[]> 
       if (id === undefined) return;
       const edit = session.editLine(id);
       road.push(`open ${lineName(session.findLine(id)!)}`);
-      for (let times = 1 + below(2); times > 0; times--) {
+      for (let times = 1 + integerBelow(2); times > 0; times--) {
         const [name, to] = value();
         mayFail(`  ${name} = ${to}`);
         await edit.change(name, to);
@@ -184,13 +184,13 @@ async function walk(seed: number, protocol: SessionProtocol): Promise<string[]> 
     },
     editFooter: async () => {
       const { footers } = session;
-      const at = footers.length && chance(0.6) ? below(footers.length) : undefined;
+      const at = footers.length && chance(0.6) ? integerBelow(footers.length) : undefined;
       const edit = session.editFooter(at === undefined ? undefined : () => at);
       road.push(at === undefined ? 'new discount' : `open discount ${at}`);
       await edit.openOnServer();
       for (const [name, to] of [
-        ['oran', String(1 + below(9))],
-        ['aciklama', `i${below(99)}`],
+        ['oran', String(1 + integerBelow(9))],
+        ['aciklama', `i${integerBelow(99)}`],
       ] as const) {
         if (at !== undefined && chance(0.5)) continue;
         mayFail(`  ${name} = ${to}`);
@@ -202,12 +202,12 @@ async function walk(seed: number, protocol: SessionProtocol): Promise<string[]> 
     },
     deleteFooter: async () => {
       if (!session.footers.length) return;
-      const at = below(session.footers.length);
+      const at = integerBelow(session.footers.length);
       mayFail(`delete discount ${at}`);
       await session.deleteFooter(() => at);
     },
     header: async () => {
-      const text = `D${below(99)}`;
+      const text = `D${integerBelow(99)}`;
       mayFail(`surucuad = ${text}`);
       await session.changeHeader('surucuad', text);
     },
@@ -215,8 +215,8 @@ async function walk(seed: number, protocol: SessionProtocol): Promise<string[]> 
 
   for (let restart = 1; restart <= 2; restart++) {
     const possible = Object.keys(edits).filter(name => !isService || !ONLY_IN_DOCUMENTS.includes(name));
-    for (let turn = 1 + below(5); turn > 0; turn--) await edits[one(possible)]!();
-    there.well();
+    for (let turn = 1 + integerBelow(5); turn > 0; turn--) await edits[one(possible)]!();
+    demo.clearFaults();
     await session.syncWithServer();
     const before = shown(session.document!);
     let draft: { log: EditLog; edited: EditedItems } | undefined;
@@ -230,7 +230,7 @@ async function walk(seed: number, protocol: SessionProtocol): Promise<string[]> 
       await session.open(openArguments);
     } else {
       road.push('--- new login');
-      there.fault({ kind: 'lost' });
+      demo.addFault({ kind: 'lost' });
       await session.rereadRecord();
     }
     let result: Awaited<ReturnType<EditingSession['rebuildInNewSession']>>;

@@ -31,17 +31,17 @@ async function opened<T extends OpenDocument | OpenServiceForm | OpenForm>(make:
     ((record instanceof OpenForm ? record : record.draftWriter) as any).draft.waitUntilWritten();
   return { record, form: record.form!, asked: app.questionTexts, kept };
 }
-const customer = () => demoCompany.find('scf_carikart', 'carikartkodu', '120.003');
+const customer = () => demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003');
 const invoice = (props: object) =>
   opened(app => {
     const parameters = { sifType: 'FAT', sifTur: '3' };
     return new OpenDocument({ componentId: 'x', parameters, ...props }, () => ({}), app, call);
   });
-const stored = () => invoice({ mod: 'Modify', data: demoCompany.find('scf_fatura', 'fisno', 'FT000060') });
+const stored = () => invoice({ mod: 'Modify', data: demoCompany.findRow('scf_fatura', 'fisno', 'FT000060') });
 const newForm = ({ def }: typeof TaskForm) => opened(app => new OpenForm(def, { mod: 'New' }, app, () => {}));
 const sign = jest.fn(async () => 'iVBORw0KGgo=');
 const service = () => {
-  const data = demoCompany.find('shy_servisformu', 'fisno', 'SRV000010');
+  const data = demoCompany.findRow('shy_servisformu', 'fisno', 'SRV000010');
   const props = { componentId: 'x', mod: 'Modify' as const, data };
   return opened(app => new OpenServiceForm(props, () => ({}), app, call, sign));
 };
@@ -51,7 +51,7 @@ const visit = (note: string) => {
   const at = { latitude: 0, longitude: 0 };
   return { _key_dag_rota: '1', _key_scf_carikart: customer()._key, islemturu: '3', ...at, note };
 };
-const colleague = () => demoCompany.find('sis_kullanici', 'kullaniciadi', 'satis')._key;
+const colleague = () => demoCompany.findRow('sis_kullanici', 'kullaniciadi', 'satis')._key;
 
 const things: ReleaseCase[] = [
   [
@@ -106,11 +106,11 @@ const things: ReleaseCase[] = [
     async () => {
       const { record, form } = await newForm(BrandForm);
       for (const [name, text] of Object.entries(BRAND)) form.setAsUser(name, text);
-      demoCompany.fault({ kind: 'silent', method: 'scf_marka_ekle' });
+      demoCompany.addFault({ kind: 'silent', method: 'scf_marka_ekle' });
       await record.save();
     },
     async () => {
-      demoCompany.send('scf_marka_ekle', { kart: BRAND });
+      demoCompany.callServer('scf_marka_ekle', { kart: BRAND });
       return (await newForm(BrandForm)).asked;
     },
     [expect.stringMatching(/^Yanıt gelmemişti, ama kayıt yapılmış:\nYNT/)],
@@ -131,8 +131,8 @@ const things: ReleaseCase[] = [
       sign.mockClear();
       const { record } = await service();
       await record.save();
-      const signatures: Values[] = demoCompany.result('shy_servisformu_imza_listele', { limit: 100 });
-      const { ilgilikisi } = demoCompany.find('shy_servisformu', 'fisno', 'SRV000010');
+      const signatures: Values[] = demoCompany.fetchResult('shy_servisformu_imza_listele', { limit: 100 });
+      const { ilgilikisi } = demoCompany.findRow('shy_servisformu', 'fisno', 'SRV000010');
       return [ilgilikisi, signatures.map(one => one.data), sign.mock.calls];
     },
     ['Ayşe', ['iVBORw0KGgo='], []],
@@ -140,16 +140,16 @@ const things: ReleaseCase[] = [
   [
     'visits, the first one without an answer',
     async () => {
-      demoCompany.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
+      demoCompany.addFault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
       await visitOutbox.add(visit('Kapalıydı'));
       goOffline();
       await visitOutbox.add(visit('Yarın gelin'));
     },
     async () => {
       const when = { tarih: '2026-12-15', saat: '08:00:10', _key_sis_kullanici: data.kullaniciKey };
-      demoCompany.send('dag_rota_ziyaret_ekle', { kart: { ...visit('Kapalıydı'), ...when } });
+      demoCompany.callServer('dag_rota_ziyaret_ekle', { kart: { ...visit('Kapalıydı'), ...when } });
       await visitOutbox.send();
-      const visits: Values[] = demoCompany.result('dag_rota_ziyaret_listele', { limit: 3 });
+      const visits: Values[] = demoCompany.fetchResult('dag_rota_ziyaret_listele', { limit: 3 });
       return visits.map(({ note }) => note);
     },
     ['Yarın gelin', 'Kapalıydı', ''],

@@ -66,7 +66,7 @@ const nobody = {
 
 /** A waiter's phone that was just started. */
 async function waiter() {
-  Object.assign(data, { anadovizkey: demoCompany.find('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
+  Object.assign(data, { anadovizkey: demoCompany.findRow('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
   // Orders and tills outlive their screens, but not the app: they go with their login.
   const { user_name } = data.datalogin;
   data.datalogin.user_name = 'somebody else';
@@ -81,7 +81,7 @@ async function waiter() {
   const at = (masano: string): OrderPlace => {
     const [first] = restaurantData.halls as [Hall];
     const params = { masalaritazele: true, _key_rst_salon: first._key };
-    const hall = withOrders(first, demoCompany.result('rst_menu_getir', { params }).__siparisler);
+    const hall = withOrders(first, demoCompany.fetchResult('rst_menu_getir', { params }).__siparisler);
     return {
       restaurantData,
       hall,
@@ -105,7 +105,7 @@ async function waiter() {
 const written = () => act(() => new Promise<void>(resolve => setTimeout(resolve, 300)));
 const ordered = (masano: string): Values[] =>
   demoCompany
-    .result('rst_masa_siparis_listele', { limit: 500 })
+    .fetchResult('rst_masa_siparis_listele', { limit: 500 })
     .filter((line: Values) => String(line.masano) === masano);
 
 /** A party of four begins to pay ahead. */
@@ -131,9 +131,9 @@ async function advance() {
 
 /** The guest of room 105 at the desk. */
 async function desk() {
-  await demoCompany.session();
+  await demoCompany.fetchLoginData();
   jest.spyOn(webservice, 'call').mockImplementation(call);
-  const stay = demoCompany.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const stay = demoCompany.findRow('ote_rezervasyonkarti', 'rezno', '10003');
   const io = { ...createTestServices({ defaults: { currency: data.anadovizkey } }), callServer: through };
   const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data: stay }, io, () => {});
   await open.load();
@@ -143,20 +143,20 @@ async function checkOut(kind: 'refused' | 'cut') {
   const { form, open } = await desk();
   form.emit('press:kapat');
   await form.waitForRules();
-  demoCompany.fault({ kind, method: 'ote_cout_yap' });
+  demoCompany.addFault({ kind, method: 'ote_cout_yap' });
   if (kind === 'cut') goesOfflineAfter('ote_cout_yap');
   await open.save();
-  demoCompany.well();
+  demoCompany.clearFaults();
 }
 /** What the server knows of it after that. */
 function closed(): unknown {
-  const { _key } = demoCompany.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const { _key } = demoCompany.findRow('ote_rezervasyonkarti', 'rezno', '10003');
   for (const odemeturu of ['E', 'A'])
-    demoCompany.send('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
+    demoCompany.callServer('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
   return _key;
 }
 
-const account = () => demoCompany.find('scf_carikart', 'carikartkodu', '120.003')._key;
+const account = () => demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003')._key;
 const visit = () => ({
   _key_dag_rota: '1',
   _key_scf_carikart: account(),
@@ -182,7 +182,7 @@ async function endOfVisit() {
   return [await screen.findByLabelText('Araç KM'), await screen.findByLabelText('Ziyaret Notu')] as const;
 }
 
-const colleague = (name = 'satis') => demoCompany.find('sis_kullanici', 'kullaniciadi', name)._key;
+const colleague = (name = 'satis') => demoCompany.findRow('sis_kullanici', 'kullaniciadi', name)._key;
 const talkWith = (name?: string) => {
   const to = { aliciKey: colleague(name), convoKey: colleague(name), channelName: 'x' };
   return createConversation({ selfKey: data.kullaniciKey!, selfName: 'demo', ...to });
@@ -214,7 +214,7 @@ const things: ReleaseCase[] = [
         mars: '2',
         digersiparisnotlari: 'Az şerbetli',
       });
-      const dollar = demoCompany.find('sis_doviz', 'adi', 'USD')._key;
+      const dollar = demoCompany.findRow('sis_doviz', 'adi', 'USD')._key;
       order.setChoices({ waiter: restaurantData.waiters[1]!._key, price: 'fiyat2', currency: dollar });
       await written();
     },
@@ -236,7 +236,7 @@ const things: ReleaseCase[] = [
         line.dovizadi,
         restaurantData.waiters.findIndex(one => one._key === line._key_rst_garson),
       ]);
-      const { masanotu, kisisayisi, _key_scf_carikart } = demoCompany.find('rst_siparis', 'masano', '13');
+      const { masanotu, kisisayisi, _key_scf_carikart } = demoCompany.findRow('rst_siparis', 'masano', '13');
       return [said, lines, masanotu, kisisayisi, _key_scf_carikart === account()];
     },
     [
@@ -273,7 +273,7 @@ const things: ReleaseCase[] = [
       const { at, dish, take } = await waiter();
       const order = take(at('7'));
       await order.addDish(dish('Çay'));
-      demoCompany.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
+      demoCompany.addFault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
       goesOfflineAfter('rst_masa_siparis_ekle');
       await order.send();
       await written();
@@ -297,7 +297,7 @@ const things: ReleaseCase[] = [
       const { at, dish, take } = await waiter();
       const order = take(at('7'));
       await order.addDish(dish('Çay'));
-      demoCompany.fault({ kind: 'silent', method: 'rst_masa_siparis_listele', times: 3 });
+      demoCompany.addFault({ kind: 'silent', method: 'rst_masa_siparis_listele', times: 3 });
       await order.send();
       await written();
     },
@@ -319,7 +319,7 @@ const things: ReleaseCase[] = [
     async () => {
       const { till, pays } = await advance();
       await pays();
-      demoCompany.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
+      demoCompany.addFault({ kind: 'silent', method: 'rst_selfservis_ekle' });
       goesOfflineAfter('rst_selfservis_ekle');
       await till.save();
       await written();
@@ -397,7 +397,7 @@ const things: ReleaseCase[] = [
     () => checkOut('cut'),
     async () => {
       const kart = { _key: closed(), __hareketler: [] };
-      demoCompany.send('ote_cout_yap', { kart });
+      demoCompany.callServer('ote_cout_yap', { kart });
       const io = { ...createTestServices(), callServer: through };
       const { open } = await desk();
       await showUnbookedBalances(io);
@@ -414,7 +414,7 @@ const things: ReleaseCase[] = [
     },
     async () => {
       await visitOutbox.send();
-      const [found]: Values[] = demoCompany.result('dag_rota_ziyaret_listele', { limit: 1 });
+      const [found]: Values[] = demoCompany.fetchResult('dag_rota_ziyaret_listele', { limit: 1 });
       return Object.entries(visit()).filter(([name, value]) => String(found?.[name]) !== String(value));
     },
     [],
@@ -422,19 +422,19 @@ const things: ReleaseCase[] = [
   [
     'the end of a visit without an answer',
     async () => {
-      demoCompany.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
+      demoCompany.addFault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
       goesOfflineAfter('dag_rota_ziyaret_ekle');
       await saveVisit(visit(), '2026-12-15');
     },
     async () => {
       const when = { tarih: '2026-12-15', saat: '08:00:10', _key_sis_kullanici: data.kullaniciKey };
-      demoCompany.send('dag_rota_ziyaret_ekle', { kart: { ...visit(), ...when } });
+      demoCompany.callServer('dag_rota_ziyaret_ekle', { kart: { ...visit(), ...when } });
       // The next morning, in other books.
-      demoCompany.at('2026-12-16 09:00:00');
+      demoCompany.setClock('2026-12-16 09:00:00');
       data.donem_kodu = 1;
       const told = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
       await fetchDay();
-      demoCompany.at('');
+      demoCompany.setClock('');
       const asked = jest
         .mocked(webservice.call)
         .mock.calls.flatMap(([method, args]) => (method === 'dag_rota_ziyaret_listele' ? [args] : []));
@@ -460,12 +460,12 @@ const things: ReleaseCase[] = [
   [
     'messages: one without an answer, a photo behind it, and one that was refused',
     async () => {
-      demoCompany.fault({ kind: 'refused', method: 'sis_mesaj_gonder', text: 'Kişi ayrılmış.' });
+      demoCompany.addFault({ kind: 'refused', method: 'sis_mesaj_gonder', text: 'Kişi ayrılmış.' });
       await talkWith('depo').send({
         text: 'Merhaba',
         answeredMessage: { _id: 5, text: 'Neredesin?' } as never,
       });
-      demoCompany.fault({ kind: 'cut', method: 'sis_mesaj_gonder' });
+      demoCompany.addFault({ kind: 'cut', method: 'sis_mesaj_gonder' });
       goesOfflineAfter('sis_mesaj_gonder');
       const talk = talkWith();
       void talk.send({ text: 'Yoldayım' });
@@ -476,11 +476,11 @@ const things: ReleaseCase[] = [
     async () => {
       const [to, gone] = [colleague(), colleague('depo')];
       const own = { _key_sis_kullanici_gonderici: data.kullaniciKey, _key_sis_kullanici_alici: to };
-      demoCompany.send('sis_mesaj_gonder', { params: { mesaj: 'Yoldayım', ...own } });
+      demoCompany.callServer('sis_mesaj_gonder', { params: { mesaj: 'Yoldayım', ...own } });
       await sendAllUnsent();
       await written();
       const sent = chat.messagesOf(chat.conversationId(to, false)).slice(0, 3);
-      const photo = demoCompany.result('sis_chatdosya_getir', { params: { fileKey: sent[0]!._id } });
+      const photo = demoCompany.fetchResult('sis_chatdosya_getir', { params: { fileKey: sent[0]!._id } });
       const [one] = messagesInMemory(chat.conversationId(gone, false));
       const refused = [
         one!.text,

@@ -20,7 +20,7 @@ import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const never = new Promise<never>(() => {});
-const stock = (code: string) => demoCompany.find('scf_stokkart', 'stokkartkodu', code) as ProductRow;
+const stock = (code: string) => demoCompany.findRow('scf_stokkart', 'stokkartkodu', code) as ProductRow;
 const settled = (open: object): Promise<void> => (open as any).draft.waitUntilWritten();
 
 /** A call that is on its way when the app is killed. */
@@ -40,7 +40,7 @@ function killedAt(method: string) {
 // ---- stocktakes ------------------------------------------------------------------------------------
 
 const ADD = 'scf_sayimfisi_kalemi_ekle';
-const slip = () => demoCompany.find('scf_sayimfisi', 'fisno', 'SY000002') as StocktakeRow;
+const slip = () => demoCompany.findRow('scf_sayimfisi', 'fisno', 'SY000002') as StocktakeRow;
 async function openStocktake(send = scanTransport.send) {
   const stocktake = new OpenStocktake(slip(), { send, waitBeforeRetry: () => never });
   await stocktake.load();
@@ -48,16 +48,16 @@ async function openStocktake(send = scanTransport.send) {
   return stocktake;
 }
 /** What the server has got of it. */
-function arrived(code: string, sayimmiktari: string, by = demoCompany.send): void {
+function arrived(code: string, sayimmiktari: string, by = demoCompany.callServer): void {
   const { _key, anabirimkey } = stock(code);
   const goods = { _key_scf_stokkart: _key, _key_scf_stokkart_birimleri: anabirimkey, m_varyantlar: [] };
   by(ADD, { kart: { _key_scf_sayimfisi: slip()._key, ...goods, turu: 'B', sayimmiktari } });
 }
-const colleague = (method: string, args?: Row) => demoCompany.colleague(method, args ?? {}, 'depo');
+const colleague = (method: string, args?: Row) => demoCompany.callAsColleague(method, args ?? {}, 'depo');
 /** Goods that were in the count before aren't named. */
 function counted(...codes: string[]): [code: string, amount: number][] {
   const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip()._key }];
-  const lines: Row[] = demoCompany.result('scf_sayimfisi_kalemi_listele', { filters, limit: 500 });
+  const lines: Row[] = demoCompany.fetchResult('scf_sayimfisi_kalemi_listele', { filters, limit: 500 });
   return codes.map(code => [
     code,
     lines
@@ -143,7 +143,7 @@ const stocktakes: ReleaseCase[] = [
       });
       stocktake.scans.add('multi_barcode', { no: stock(TEA!).barkodu, miktar: '2' });
       await stocktake.scans.waitUntilSent();
-      demoCompany.fault({ kind: 'refused', method: methods.barkodOku });
+      demoCompany.addFault({ kind: 'refused', method: methods.barkodOku });
       stocktake.scans.add('multi_barcode', { no: WEIGHED, miktar: '4', listed: true });
       await stocktake.scans.waitUntilSent();
       await settled(stocktake);
@@ -236,7 +236,7 @@ const swap = (value: any, keys: ReadonlyMap<string, unknown>): any => {
  * the device the slip is number 7001, and what is booked on it 7002, 7003 …
  */
 function shelfSlip(turu: string, document?: Row) {
-  const [shelf, other] = demoCompany.result('scf_rafyeri_listele', { limit: 2 }) as [Row, Row];
+  const [shelf, other] = demoCompany.fetchResult('scf_rafyeri_listele', { limit: 2 }) as [Row, Row];
   const kart = {
     fisno: 'RF77',
     tarih: '2026-12-15',
@@ -254,7 +254,7 @@ function shelfSlip(turu: string, document?: Row) {
     here.set(String(key), own);
     server.set(String(own), key);
   };
-  name((demoCompany.send('scf_rafyeri_fisi_ekle', { kart }) as any).reply.key);
+  name((demoCompany.callServer('scf_rafyeri_fisi_ekle', { kart }) as any).reply.key);
   const send = async (method: string, args: Row): Promise<CallOutcome> => {
     const answer: any = await scanTransport.send(method, swap(args, server));
     if (method === BOOK && answer.state === 'done') name(answer.reply.key);
@@ -277,7 +277,7 @@ function shelfSlip(turu: string, document?: Row) {
     await send(BOOK, { kart: { ...at, ...goods, miktar, takip: 'B' } });
   };
   const booked = (): string[] => {
-    const rows: Row[] = demoCompany.result(OPERATIONS, { params: { __firma: 1, __donem: 2 } });
+    const rows: Row[] = demoCompany.fetchResult(OPERATIONS, { params: { __firma: 1, __donem: 2 } });
     return rows
       .filter(row => String(row._key_scf_rafyeri_fisi) === String(server.get(`${FIRST}`)))
       .map(row => [row.stokkartkodu, Number(row.miktar), row.rafyerikodu].join(' · '));
@@ -292,18 +292,18 @@ const read = async (recorder: MovementRecorder, ...codes: string[]) => {
 
 /** Goods that came with a dispatch note, and how many. */
 function note(): { document: Row; line: Row } {
-  const [shelf] = demoCompany.result('scf_rafyeri_listele', { limit: 1 });
+  const [shelf] = demoCompany.fetchResult('scf_rafyeri_listele', { limit: 1 });
   const slip = {
     turu: shelfSlipKinds.entry,
     belgeturu: shelfSlipSources.IRS,
     _key_sis_depo: shelf._key_sis_depo,
   };
-  const documents: Row[] = demoCompany.result('scf_irsaliye_listele', {
+  const documents: Row[] = demoCompany.fetchResult('scf_irsaliye_listele', {
     ...createDocumentSearch(slip as SlipHeader),
     limit: 50,
   });
   const linesOf = ({ _key }: Row): Row[] =>
-    demoCompany.result('scf_rafyeri_fisi_belge_kalemleri_listele', {
+    demoCompany.fetchResult('scf_rafyeri_fisi_belge_kalemleri_listele', {
       params: { belgeKeys: [_key] },
       limit: 50,
     });
@@ -455,7 +455,7 @@ const shelves: ReleaseCase[] = [
 const newSlip = () => ({
   turu: shelfSlipKinds.transfer,
   belgeturu: shelfSlipSources.none,
-  _key_sis_depo: demoCompany.result(methods.rafYeriTakipliDepolar)[0][0],
+  _key_sis_depo: demoCompany.fetchResult(methods.rafYeriTakipliDepolar)[0][0],
 });
 async function startSlip(fisno: string): Promise<string> {
   const open = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
@@ -464,10 +464,10 @@ async function startSlip(fisno: string): Promise<string> {
 }
 
 async function completion() {
-  const app = createTestServices({ server: (method, args) => demoCompany.send(method, args) }) as ReturnType<
-    typeof createTestServices
-  >;
-  const { _key } = demoCompany.find('ure_is_emri', 'isemrikodu', 'IE-003');
+  const app = createTestServices({
+    server: (method, args) => demoCompany.callServer(method, args),
+  }) as ReturnType<typeof createTestServices>;
+  const { _key } = demoCompany.findRow('ure_is_emri', 'isemrikodu', 'IE-003');
   const open = new OpenCompletion(
     'ISEMRI',
     _key,
@@ -485,7 +485,7 @@ const sent: ReleaseCase[] = [
   [
     'a shelf slip without an answer',
     async () => {
-      demoCompany.fault({ kind: 'silent', method: methods.rafYeriFisiEkle });
+      demoCompany.addFault({ kind: 'silent', method: methods.rafYeriFisiEkle });
       await startSlip('RF77');
     },
     async () => {
@@ -496,13 +496,14 @@ const sent: ReleaseCase[] = [
         saat: '08:00:00',
         _key_scf_belgeler: [],
       };
-      demoCompany.send(methods.rafYeriFisiEkle, {
+      demoCompany.callServer(methods.rafYeriFisiEkle, {
         kart: { ...kart, aciklama: '', surec: shelfSlipStates.open },
       });
       jest
         .spyOn(webservice, 'call')
         .mockImplementation(
-          async (method, args) => demoCompany.send(method, { donem_kodu: data.donem_kodu, ...args }) as any,
+          async (method, args) =>
+            demoCompany.callServer(method, { donem_kodu: data.donem_kodu, ...args }) as any,
         );
       // In the new books of the next year.
       data.donem_kodu = 3;
@@ -520,14 +521,14 @@ const sent: ReleaseCase[] = [
       open.removeLine(second!.id);
       open.addLine({ ...third!.values, _key: 0, miktar_gercek: '3', anamiktar_gercek: '3' });
       open.usage.set({ at: { tarih: '2026-12-14', saat: '16:45' }, uretimfisiolustur: true });
-      const { _key, _key_kalemturu } = demoCompany.result('scf_lot_listele', { limit: 1 })[0];
+      const { _key, _key_kalemturu } = demoCompany.fetchResult('scf_lot_listele', { limit: 1 })[0];
       open.serials.set([{ _key, _key_scf_stokkart: _key_kalemturu, numarasi: 'PEY-3', miktar: '2' }]);
       await settled(open);
     },
     async () => {
-      const { _key } = demoCompany.find('ure_is_emri', 'isemrikodu', 'IE-003');
+      const { _key } = demoCompany.findRow('ure_is_emri', 'isemrikodu', 'IE-003');
       const kart = { _key_ure_is_emri: _key, turu: '1', miktar: '5', hareketkodu: 'OH9' };
-      demoCompany.send('ure_is_emri_operator_hareket_ekle', { kart });
+      demoCompany.callServer('ure_is_emri_operator_hareket_ekle', { kart });
       const { open, io: app } = await completion();
       const numbers = open.serials.get().map(({ numarasi, miktar }) => [numarasi, miktar]);
       const found = [...app.questionTexts, made(open), numbers];

@@ -37,8 +37,8 @@ jest.mock('@/ui/dialogs/dialogs', () => ({
 }));
 
 const never = new Promise<never>(() => {});
-const stock = (code: string): Row => demoCompany.find('scf_stokkart', 'stokkartkodu', code) as Row;
-const customer = () => demoCompany.find('scf_carikart', 'carikartkodu', '120.003');
+const stock = (code: string): Row => demoCompany.findRow('scf_stokkart', 'stokkartkodu', code) as Row;
+const customer = () => demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003');
 
 const SALE = { sifType: 'FAT', sifTur: '3' };
 async function opened(props: Partial<DocumentProps>, more: Partial<AppServices> = {}, by = call) {
@@ -73,7 +73,7 @@ async function opened(props: Partial<DocumentProps>, more: Partial<AppServices> 
 const offered = (about: string) =>
   expect.stringContaining(`Kaydedilmemiş veriler getirilsin mi?\n${about} · 08:00\nVazgeçerseniz silinir.`);
 const ordered = () => ({
-  data: demoCompany.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var'),
+  data: demoCompany.findRow('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var'),
   parameters: { ...SALE, aktarType: 'SIP', fisTur: 'siparisfisi' },
 });
 const firstOf = ({ session }: OpenDocument): string => nameOf(session.lines[0]!);
@@ -100,7 +100,7 @@ const documents: ReleaseCase[] = [
       await scans.waitUntilSent();
       const shirt = stock('OZL-VARYANT');
       const sizes: Row[] = demoCompany
-        .result('scf_stokkart_getir', { key: shirt._key })
+        .fetchResult('scf_stokkart_getir', { key: shirt._key })
         .m_varyantlar.slice(0, 2);
       await document.addSelectedRows([
         { ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) },
@@ -174,7 +174,7 @@ const documents: ReleaseCase[] = [
     },
     async () => {
       const { data, parameters } = order();
-      const by = demoCompany.another();
+      const by = demoCompany.logInColleague();
       const { _key: tsifm_key }: Row = (by('tsifm_getir', { key: data._key, ...parameters }) as any).reply
         .result;
       const change = (fields: Row) => by('tsifm_degistir', { tsifm_key, ...fields });
@@ -196,7 +196,7 @@ const documents: ReleaseCase[] = [
 ];
 const order = () => ({
   mod: 'Modify' as const,
-  data: demoCompany.find('scf_siparis', 'fisno', 'SP000002'),
+  data: demoCompany.findRow('scf_siparis', 'fisno', 'SP000002'),
   parameters: { sifType: 'SIP', sifTur: '2' },
 });
 
@@ -207,7 +207,7 @@ async function savedBy(props: Partial<DocumentProps>, change: (session: EditingS
     isGone = resolve;
   });
   // No server gives a session's key twice, but the company begins anew with each test.
-  for (let more = 0; more < 9; more++) demoCompany.send('tsifm_getir', { key: '0', ...SALE });
+  for (let more = 0; more < 9; more++) demoCompany.callServer('tsifm_getir', { key: '0', ...SALE });
   const { document, session } = await opened(props, {}, async (method, args: any, options) => {
     if (args?.islem_tipi !== 'tsifm_save') return call(method, args, options);
     isGone();
@@ -237,7 +237,7 @@ const acceleration = async (session: EditingSession) => {
 const RETURN = { sifType: 'FAT', sifTur: '8' };
 /** What one customer has bought. */
 const sold = (): [Row, Row] => {
-  const rows: Row[] = demoCompany.result('scf_fatura_listele_ayrintili');
+  const rows: Row[] = demoCompany.fetchResult('scf_fatura_listele_ayrintili');
   const all = rows.filter(row => row.turu === '3' && Number(row.iadekalanmiktar) > 1);
   const byCustomer = Map.groupBy(all, row => String(row._key_scf_carikart));
   return [...byCustomer.values()].find(own => own.length > 1) as [Row, Row];
@@ -314,7 +314,7 @@ documents.push(
       await settled();
     },
     async () => {
-      const [size] = demoCompany.result('scf_stokkart_getir', {
+      const [size] = demoCompany.fetchResult('scf_stokkart_getir', {
         key: stock('OZL-VARYANT')._key,
       }).m_varyantlar;
       const found: unknown[] = [];
@@ -354,7 +354,7 @@ documents.push([
     await scan(firstOf(document), '1');
     const last = session.lines.at(-1)!;
     await session.changeHeader('fisno', 'FT-78');
-    demoCompany.colleague('scf_siparis_guncelle', { kart: { _key: ordered().data._key, onay: 'RED' } });
+    demoCompany.callAsColleague('scf_siparis_guncelle', { kart: { _key: ordered().data._key, onay: 'RED' } });
     await document.save();
     const [{ title, parameters }] = opens.mock.calls.map(([, props]: any) => props);
     return [asked, title, parameters, nameOf(last), Number(last.miktar)];
@@ -387,7 +387,7 @@ const send: EDocumentAction = {
   mustBeIn: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
   isDone: row => isSent(row, '_key_ent_fatura'),
 };
-const einvoice = (): Row => demoCompany.find('efa_efatura', 'faturano', 'YLD2026000000008') as Row;
+const einvoice = (): Row => demoCompany.findRow('efa_efatura', 'faturano', 'YLD2026000000008') as Row;
 const mailTo = () =>
   new OpenMail({
     report: 'JVBERg==',
@@ -402,12 +402,12 @@ const others: ReleaseCase[] = [
   [
     'an e-invoice without an answer',
     async () => {
-      demoCompany.fault({ kind: 'silent', method: SEND });
+      demoCompany.addFault({ kind: 'silent', method: SEND });
       await runAction(send, einvoice(), { ...createTestServices(), callServer: call });
     },
     async () => {
       const row = einvoice();
-      demoCompany.send(SEND, { params: { keys: [row._key] } });
+      demoCompany.callServer(SEND, { params: { keys: [row._key] } });
       const app = createTestServices();
       return [await runAction(send, row, { ...app, callServer: call }), app.messages];
     },
@@ -419,7 +419,7 @@ const others: ReleaseCase[] = [
       const mail = mailTo();
       await mail.load();
       mail.set({ message: 'Ekstreniz ektedir' });
-      demoCompany.fault({ kind: 'silent', method: 'sis_eposta_gonder' });
+      demoCompany.addFault({ kind: 'silent', method: 'sis_eposta_gonder' });
       await mail.send();
     },
     async () => {
@@ -439,16 +439,16 @@ const others: ReleaseCase[] = [
         await photoQueue.add(owner, content);
         await unsentPhotos.until(all => all.every(({ state }) => state === 'waiting'));
       };
-      demoCompany.fault({ kind: 'silent', method: methods.fotografEkle });
+      demoCompany.addFault({ kind: 'silent', method: methods.fotografEkle });
       await add('bir');
-      demoCompany.fault({ kind: 'refused', method: methods.fotografEkle });
+      demoCompany.addFault({ kind: 'refused', method: methods.fotografEkle });
       await add('iki');
       goOffline();
       await add('uc');
     },
     async () => {
       const _key_kayit = customer()._key;
-      demoCompany.send(methods.fotografEkle, {
+      demoCompany.callServer(methods.fotografEkle, {
         kayitturu: 'scf_carikart',
         _key_kayit,
         order_id: 1,
@@ -457,7 +457,7 @@ const others: ReleaseCase[] = [
       });
       await sendPhotosOfEarlierRuns();
       await unsentPhotos.until(all => all.length < 2);
-      const photos: Row[] = demoCompany.result(methods.fotografListele, { _key_kayit });
+      const photos: Row[] = demoCompany.fetchResult(methods.fotografListele, { _key_kayit });
       return [
         photos.map(one => [one.kayitturu, one.order_id, one.ek_bilgi, one.aws_url]),
         unsentPhotos.get().map(({ photo }) => [photo.content, photo.reason]),
@@ -474,8 +474,8 @@ const others: ReleaseCase[] = [
   [
     'a server that may not have been started',
     async () => {
-      const member = demoCompany.result('nuv_uye_listele', { limit: 1 })[0];
-      demoCompany.fault({ kind: 'silent', method: START_METHOD });
+      const member = demoCompany.fetchResult('nuv_uye_listele', { limit: 1 })[0];
+      demoCompany.addFault({ kind: 'silent', method: START_METHOD });
       await runOperation(member, createServerOperation(member, 'başlatma', START_METHOD));
     },
     async () => {

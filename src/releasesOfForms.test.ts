@@ -21,8 +21,8 @@ async function opened(
   props: { mod?: 'Modify'; data?: unknown } = {},
   prepare = (_: AppServices) => {},
 ) {
-  const dollar = demoCompany.find('sis_doviz', 'adi', 'USD')._key;
-  data.anadovizkey = String(demoCompany.find('sis_doviz', 'adi', 'TL')._key);
+  const dollar = demoCompany.findRow('sis_doviz', 'adi', 'USD')._key;
+  data.anadovizkey = String(demoCompany.findRow('sis_doviz', 'adi', 'TL')._key);
   const io = {
     ...createTestServices({ defaults: { currency: data.anadovizkey }, rates: { [dollar]: '41' } }),
     callServer: call,
@@ -32,12 +32,12 @@ async function opened(
   await record.load();
   return { record, form: record.form!, io, dollar: String(dollar) };
 }
-const brand = () => demoCompany.result('scf_marka_listele', { limit: 1 })[0];
+const brand = () => demoCompany.fetchResult('scf_marka_listele', { limit: 1 })[0];
 
 /** A stock card whose units have barcodes of their own: `act` is what somebody does in the next line that is opened. */
 async function card(act: (line: OpenLine) => unknown) {
   registerScreens({ Scf2101Birimler: async () => ProductUnitForm });
-  const data = demoCompany.find('scf_stokkart', 'stokkartkodu', 'KRT-002');
+  const data = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'KRT-002');
   const open = (app: AppServices) => {
     app.openScreen = ((_screen: string, opening: LineFormParams) =>
       new Promise(done => {
@@ -105,13 +105,13 @@ const things: ReleaseCase[] = [
     async () => {
       const { record, form } = await opened(BrandForm.def, { mod: 'Modify', data: brand() });
       form.setAsUser('marka', 'Yeni Ad');
-      demoCompany.fault({ kind: 'silent', method: 'scf_marka_guncelle' });
+      demoCompany.addFault({ kind: 'silent', method: 'scf_marka_guncelle' });
       await record.save();
       await (record as any).draft?.waitUntilWritten();
     },
     async () => {
       const { _key, kod } = brand();
-      demoCompany.send('scf_marka_guncelle', { kart: { _key, kod, marka: 'Yeni Ad' } });
+      demoCompany.callServer('scf_marka_guncelle', { kart: { _key, kod, marka: 'Yeni Ad' } });
       return (await opened(BrandForm.def, { mod: 'Modify', data: brand() })).io.questionTexts;
     },
     [expect.stringMatching(/^Yanıt gelmemişti, ama kayıt yapılmış/)],

@@ -31,7 +31,7 @@ import { useMenu } from '@/shell/menu/useMenu';
 import { loadOptions, toggleOption } from '@/shell/options';
 import { BrandList } from '@/stock/brands/brandList';
 import { DialogHost } from '@/ui/dialogs/dialogs';
-import { openList } from '../demo-server/opened.ts';
+import { openListTabs } from '../demo-server/opened.ts';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
@@ -83,8 +83,8 @@ const KINDS: [group: string, kind: string][] = [
   ['Kasadan Fatura', 'Toptan Satış Faturası (Kasadan)'],
 ];
 async function customer() {
-  const [{ _key, m_adresler }] = [demoCompany.find('scf_carikart', 'carikartkodu', '120.003')].map(
-    ({ _key }) => demoCompany.result('scf_carikart_getir', { key: _key }),
+  const [{ _key, m_adresler }] = [demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003')].map(
+    ({ _key }) => demoCompany.fetchResult('scf_carikart_getir', { key: _key }),
   );
   const rotaCariData = {
     _key_dag_rota: 1,
@@ -200,11 +200,11 @@ const things: ReleaseCase[] = [
   [
     'the choice of a list',
     async () => {
-      const [list] = await openList('Miy1000', ProspectList.def, {});
+      const [list] = await openListTabs('Miy1000', ProspectList.def, {});
       list!.options.setValues({ _carilerigoster: 'True' });
     },
     async () => {
-      const [list] = await openList('Miy1000', ProspectList.def, {});
+      const [list] = await openListTabs('Miy1000', ProspectList.def, {});
       return list!.options.readValues()._carilerigoster;
     },
     'True',
@@ -289,17 +289,17 @@ testReleases(things);
 /** What the server keeps of a user. He has it on every device, also on one with another release. */
 describe('on the server', () => {
   beforeEach(() => {
-    demoCompany.reset();
-    demoCompany.enter();
+    demoCompany.resetData();
+    demoCompany.setLoggedInUser();
     data.loginNumber++;
     data.firma_kodu = 1;
   });
   const store = (tercihkodu: string, tercih: unknown) => {
     const kart = { _key_sis_kullanici: data.kullaniciKey, tercihkodu, tercih };
-    expect(demoCompany.send('sis_kullanici_tercihi_ekle', { kart }).state).toBe('done');
+    expect(demoCompany.callServer('sis_kullanici_tercihi_ekle', { kart }).state).toBe('done');
   };
   const stored = (tercihkodu: string) =>
-    demoCompany.find('sis_kullanici_tercihi', 'tercihkodu', tercihkodu).tercih;
+    demoCompany.findRow('sis_kullanici_tercihi', 'tercihkodu', tercihkodu).tercih;
 
   test('a row that somebody has laid out', async () => {
     const design = toJson({
@@ -341,7 +341,7 @@ describe('on the server', () => {
     });
     const code = `mobil.Scf2190${data.kullaniciKey}.liste`;
     store(code, Buffer.from(design).toString('base64'));
-    const [list] = await openList('Scf2190', BrandList.def, {});
+    const [list] = await openListTabs('Scf2190', BrandList.def, {});
     const row = { marka: 'Kuzey', fiyat: '1234.5', kur: '41.2498', adet: '3' };
     const types = { fiyat: 'numeric', kur: 'numeric', adet: 'numeric' };
     await render(createElement(DesignedRow, { design: list!.state.design, row, types }));
@@ -354,7 +354,7 @@ describe('on the server', () => {
   });
 
   test('the label that was printed last', async () => {
-    const [{ _key }] = demoCompany.result('etk_etiket_tasarim_listele', { limit: 1 });
+    const [{ _key }] = demoCompany.fetchResult('etk_etiket_tasarim_listele', { limit: 1 });
     const code = 'etk1202.secilitasarim.1';
     store(code, { tasarim: _key });
     const remembered = new LastDesign();
@@ -364,7 +364,7 @@ describe('on the server', () => {
   });
 
   test('the currency that a hotel’s income is compared in', async () => {
-    const { _key } = demoCompany.find('sis_doviz', 'adi', 'USD');
+    const { _key } = demoCompany.findRow('sis_doviz', 'adi', 'USD');
     store('1.ote1900.secilikdovizi', { karsilastirmadovizi: _key });
     await render(createElement(HotelChartScreen, { componentId: 'x' }));
     const filters = { gg_gelirkarislastirmadovizkey: _key, karsilastirmalidovizadi: 'USD' };

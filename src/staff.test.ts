@@ -17,7 +17,7 @@ import { OpenLine } from '@/framework/form/openLine';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
-import { company, type Dice, dice } from '../demo-server/testing.ts';
+import { createDemoCompany, createRandom, type Random } from '../demo-server/testing.ts';
 import { roundToHalfDays } from './payroll/timesheets/timesheetDays';
 import { TimesheetEarningForm, TimesheetForm } from './payroll/timesheets/timesheetForm';
 import { countDaysAway } from './personnel/leaves/leaveDays';
@@ -26,10 +26,11 @@ import { LeaveForm } from './personnel/leaves/leaveForm';
 /** Of each kind of record. DAYS=500 finds more. */
 const RUNS = Number(process.env.DAYS ?? 60);
 const LIRA = '9223365439785136625';
-const demo = company();
-const list = (table: string): Values[] => demo.result(`${table}_listele`, { limit: 0 });
-const add = (table: string, kart: Values): unknown => (demo.send(`${table}_ekle`, { kart }) as any).reply.key;
-beforeAll(async () => Object.assign(data, await demo.session()));
+const demo = createDemoCompany();
+const list = (table: string): Values[] => demo.fetchResult(`${table}_listele`, { limit: 0 });
+const add = (table: string, kart: Values): unknown =>
+  (demo.callServer(`${table}_ekle`, { kart }) as any).reply.key;
+beforeAll(async () => Object.assign(data, await demo.fetchLoginData()));
 const tick = () => new Promise(setImmediate);
 const EARNINGS = 'm_ekkazanckalemleri';
 
@@ -43,12 +44,12 @@ class Worker {
   constructor(
     private readonly def: FormDefinition,
     private readonly props: Values,
-    private readonly die: Dice,
+    private readonly die: Random,
     readonly seesWages: boolean,
     private readonly told: string[],
   ) {
     const app = createTestServices({
-      server: demo.send,
+      server: demo.callServer,
       parameters: { 'per.personelizin.ontanimlionaydurumu': 'B' },
       defaults: { currency: LIRA },
     });
@@ -58,11 +59,13 @@ class Worker {
       hasRight: right => seesWages || right !== EMPLOYEE_CARD_RIGHT,
     });
     app.callServer = async (...asked) => {
-      for (let late = die.below(3); late; late--) await tick();
+      for (let late = die.integerBelow(3); late; late--) await tick();
       const isLost = asked[0] === 'per_personel_getir' && die.chance(0.1);
       return isLost ? { state: 'unknown' } : callServer(...asked);
     };
-    app.askUser = askUserWith(async (title, _, choices) => die.of(title === 'Kaydet' ? ['Tamam'] : choices));
+    app.askUser = askUserWith(async (title, _, choices) =>
+      die.pick(title === 'Kaydet' ? ['Tamam'] : choices),
+    );
     this.app = app;
   }
 
@@ -115,11 +118,11 @@ class Worker {
 }
 
 /** Faults of all runs, the first with its story. */
-async function walk(one: (die: Dice, told: string[]) => Promise<string[]>): Promise<void> {
+async function walk(one: (die: Random, told: string[]) => Promise<string[]>): Promise<void> {
   const stories: string[] = [];
   for (let seed = 1; seed <= RUNS; seed++) {
     const told: string[] = [];
-    const faults = await one(dice(seed), told);
+    const faults = await one(createRandom(seed), told);
     if (faults.length) stories.push([`#${seed} ${faults.join('; ')}`, ...told].join('\n  '));
   }
   if (stories.length) throw new Error(`${stories.length} of ${RUNS}\n${stories[0]}`);
@@ -147,9 +150,9 @@ function judgeSheet(sheet: Values, seen: ReadonlySet<string>): string[] {
 }
 
 const [person, other] = list('per_personel').filter(
-  ({ _key }) => demo.result('per_personel_getir', { key: _key }).durum === 'A',
+  ({ _key }) => demo.fetchResult('per_personel_getir', { key: _key }).durum === 'A',
 );
-const wageOf = (key: unknown) => toBigOrZero(demo.result('per_personel_getir', { key }).maas);
+const wageOf = (key: unknown) => toBigOrZero(demo.fetchResult('per_personel_getir', { key }).maas);
 const [extra] = list('per_ekkazanc_kartlari').map(({ _key, kodu }) => ({ _key, kodu }));
 const MONTHS = ['2026-01-31', '2026-02-28', '2026-03-31'];
 
@@ -171,16 +174,16 @@ function storeSheet(): Values {
     }),
   };
 }
-const readSheet = (key: unknown): Values => demo.result('per_personel_puantaj_getir', { key });
+const readSheet = (key: unknown): Values => demo.fetchResult('per_personel_puantaj_getir', { key });
 
-async function workOnSheet(worker: Worker, { of, chance }: Dice, seen: Set<string>): Promise<void> {
-  if (chance(0.15)) return worker.choose('toplamsigortagun', of(['20', '25.5', '26']));
-  if (chance(0.1)) return worker.choose('toplamsigortasaat', of(['100', '187.5']));
+async function workOnSheet(worker: Worker, { pick, chance }: Random, seen: Set<string>): Promise<void> {
+  if (chance(0.15)) return worker.choose('toplamsigortagun', pick(['20', '25.5', '26']));
+  if (chance(0.1)) return worker.choose('toplamsigortasaat', pick(['100', '187.5']));
   const isNew = chance(0.25) || !worker.form.lines(EARNINGS).length;
   const pay = isNew || worker.seesWages ? [{ tutar: '900' }] : [];
-  const edits: Values = of([{ saat: '5' }, { saat: '0' }, { gun: '1' }, ...pay]);
+  const edits: Values = pick([{ saat: '5' }, { saat: '0' }, { gun: '1' }, ...pay]);
   const line = await worker.line(TimesheetEarningForm.line, isNew ? undefined : 0, {
-    ...(isNew && { _key_per_ekkazanc: extra, tutar: of(['0', '700']) }),
+    ...(isNew && { _key_per_ekkazanc: extra, tutar: pick(['0', '700']) }),
     ...edits,
   });
   if (worker.seesWages || !isStoredOrCopied(line)) seen.add(payOf(line));
@@ -193,12 +196,12 @@ test('two people change a timesheet', () =>
     const open = (sees: boolean) =>
       new Worker(TimesheetForm.def, { mod: 'Modify', data: { _key } }, die, sees, told).begin();
     const both = [await open(true), await open(false)];
-    for (let i = 0; i < 4; i++) await workOnSheet(die.of(both), die, seen);
-    if (die.chance(0.3)) await die.of(both).restart();
+    for (let i = 0; i < 4; i++) await workOnSheet(die.pick(both), die, seen);
+    if (die.chance(0.3)) await die.pick(both).restart();
     const problems = [];
     for (const worker of die.chance(0.5) ? both : both.reverse()) problems.push(await worker.save());
     const sheet = readSheet(_key);
-    demo.result('per_personel_puantaj_sil', { key: _key });
+    demo.fetchResult('per_personel_puantaj_sil', { key: _key });
     const faults = [...problems.filter(Boolean), ...judgeSheet(sheet, seen)];
     return toBigOrZero(sheet.maas).eq(12000) ? faults : [...faults, `wage ${sheet.maas}`];
   }));
@@ -213,32 +216,33 @@ test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
     let wage: string | undefined;
     let whose = person!;
     const steps = {
-      month: () => worker.choose('duzenlemetarihi', die.of(MONTHS)),
-      async person(one = die.of([person!, other!])) {
+      month: () => worker.choose('duzenlemetarihi', die.pick(MONTHS)),
+      async person(one = die.pick([person!, other!])) {
         whose = one;
         wage = undefined;
         await worker.choose('_key_per_personel', whose);
       },
       async wage() {
         if (!worker.seesWages) return;
-        wage = die.of(['61000', '72000']);
+        wage = die.pick(['61000', '72000']);
         await worker.choose('maas', wage);
       },
       other: () => workOnSheet(worker, die, seen),
     };
     if (mod === 'New') await steps.person();
-    for (let i = 0; i < 5; i++) await steps[die.of(['month', 'person', 'wage', 'other', 'other'] as const)]();
+    for (let i = 0; i < 5; i++)
+      await steps[die.pick(['month', 'person', 'wage', 'other', 'other'] as const)]();
     if (die.chance(0.3)) await worker.restart();
     await steps.month();
     let problem = await worker.save();
     // His card didn't come: he is chosen again.
     for (; problem.startsWith('Personel bilgisi'); problem = await worker.save()) await steps.person(whose);
-    demo.result('per_personel_puantaj_sil', { key: source });
+    demo.fetchResult('per_personel_puantaj_sil', { key: source });
     // Whoever adds days to a whole month hears so.
     if (problem) return problem.includes('31 günü') ? [] : [problem];
     const key = worker.saved!.key;
     const sheet = readSheet(key);
-    demo.result('per_personel_puantaj_sil', { key });
+    demo.fetchResult('per_personel_puantaj_sil', { key });
     // Those that he has every month came with him.
     for (const one of sheet[EARNINGS]) if (one.kodu) seen.add(payOf(one));
     const faults = judgeSheet(sheet, seen);
@@ -272,16 +276,16 @@ test('two people change a leave, and copy it', () =>
       izinligunsayisi: '3',
       onaydurumu: 'B',
     });
-    const read = (key: unknown): Values => demo.result('per_izinler_getir', { key });
+    const read = (key: unknown): Values => demo.fetchResult('per_izinler_getir', { key });
     const open = (mod: string, sees: boolean) =>
       new Worker(LeaveForm.def, { mod, data: { _key } }, die, sees, told).begin();
     const both = [await open('Modify', true), await open('Modify', false)];
     const faults: string[] = [];
     for (let i = 0; i < 5; i++) {
-      const worker = die.of(both);
-      const name = die.of(Object.keys(CHOICES));
+      const worker = die.pick(both);
+      const name = die.pick(Object.keys(CHOICES));
       const before = worker.form.values[name];
-      await worker.choose(name, die.of(CHOICES[name]!));
+      await worker.choose(name, die.pick(CHOICES[name]!));
       const {
         baslangictarihi: from,
         bitistarihi: back,
@@ -291,7 +295,7 @@ test('two people change a leave, and copy it', () =>
       const isMoved = /tarihi$/.test(name) && now !== before;
       if (isMoved && !toBigOrZero(days).eq(countDaysAway(from, back)!)) faults.push(`${days} days`);
     }
-    if (die.chance(0.3)) await die.of(both).restart();
+    if (die.chance(0.3)) await die.pick(both).restart();
     for (const worker of die.chance(0.5) ? both : both.reverse()) {
       const either = [worker.form.values, read(_key)].map(leaveOf);
       const problem = await worker.save();
@@ -307,6 +311,6 @@ test('two people change a leave, and copy it', () =>
     if (stored !== '2028-05-08 2028-05-10 2 B') faults.push(`copied: ${stored}`);
     // What was refused is nobody's leave: the next run has these days again.
     for (const key of [_key, copy.saved?.key])
-      demo.result('per_izinler_guncelle', { kart: { _key: key, onaydurumu: 'R' } });
+      demo.fetchResult('per_izinler_guncelle', { kart: { _key: key, onaydurumu: 'R' } });
     return faults;
   }));

@@ -68,7 +68,7 @@ export const area: Area = {
     seedChart(db);
     seedVouchers(db);
   },
-  samples: {
+  sampleRows: {
     muh_malitablo: [
       5,
       'kodu aciklama',
@@ -88,14 +88,14 @@ export const area: Area = {
     ],
   },
   methods: { muh_kapanmafisi_kalemleri_getir: closingLines },
-  views: {
+  computedLists: {
     muh_muhasebefisi_listele: listVouchers,
     muh_hesapkarti_listele: listAccounts,
     muh_hesapkarti_hareket_listele: accountMovements,
     muh_masrafmerkezi_listele: listCentres,
     muh_masrafmerkezi_hareket_listele: centreMovements,
   },
-  before: { muh_muhasebefisi: checkVoucher, muh_hesapkarti: checkAccount },
+  beforeStoring: { muh_muhasebefisi: checkVoucher, muh_hesapkarti: checkAccount },
   parameters: {
     'muh.muhasebefisi.durumontanimli': '1',
     'muh.muhasebefisi.yazdirmasorusu': 'E',
@@ -108,7 +108,7 @@ export const area: Area = {
     'muh.muhasebefisi.belgeturuayniolsun': 'H',
     'muh.muhasebefisi.odemeturuayniolsun': 'H',
   },
-  words: `
+  columnTitles: `
     hesapkodu                            Hesap Kodu
     muh_hesapkarti.hesapcinsi            Hesap Cinsi       0=Genel|1=Kasa|2=Banka|4=Müşteri|5=Tedarikçi|6=Mal Alış|7=KDV|9=Mal Satış
     muh_hesapkarti.hesapturu             Hesap Türü        1=Borç + Alacak|2=Borç|3=Alacak

@@ -1,5 +1,5 @@
 /** What the accountant prints: a voucher, an account's movements, the trial balance, a cost centre's. */
-import type { Ctx, Report, Row } from '../core.ts';
+import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { amount, day, record, total, wanted } from '../reports/reports.ts';
 import { accountMovements, centreMovements, kinds, listAccounts } from './vouchers.ts';
@@ -15,12 +15,12 @@ const totals = (rows: Row[], names = ['borc', 'alacak']): [string, string][] => 
 
 const voucher: Report = {
   title: 'Muhasebe Fişi',
-  fields: () => [record('Muhasebe Fişi', 'muh1200', 'fisno')],
-  make(param, ctx) {
+  parameterFields: () => [record('Muhasebe Fişi', 'muh1200', 'fisno')],
+  createContent(param, ctx) {
     const slip = wanted(ctx, keyOf(param._key), 'Lütfen muhasebe fişi seçiniz!');
     return {
       title: `${kinds[slip.turu]} ${slip.fisno}`,
-      facts: [
+      details: [
         ['Tarih', day(slip.tarih)],
         ['Yevmiye No', String(slip.yevmiyeno)],
         ['Açıklama', String(slip.aciklama ?? '')],
@@ -41,16 +41,16 @@ const statement = (
   field: Row,
   none: string,
   [code, name]: [string, string],
-  movements: (args: Row, ctx: Ctx) => Row[],
+  movements: (args: Row, ctx: CallContext) => Row[],
 ): Report => ({
   title,
-  fields: () => [field],
-  make(param, ctx) {
+  parameterFields: () => [field],
+  createContent(param, ctx) {
     const of = wanted(ctx, keyOf(param._key), none);
     const rows = movements({ params: { _key: of._key, __tumdonemler: true } }, ctx).reverse();
     return {
       title,
-      facts: [[name, `${of[code]} ${of.aciklama}`]],
+      details: [[name, `${of[code]} ${of.aciklama}`]],
       columns: [['Tarih', 10], ['Fiş No', 12], ['Açıklama', 26], ...sides, ['Bakiye', 14, 'right']],
       rows: rows.map(row => [
         day(row.tarih),
@@ -65,14 +65,14 @@ const statement = (
 
 const trialBalance: Report = {
   title: 'Mizan Raporu',
-  fields: () => [record('Muhasebe Hesabı', 'muh1000', 'hesapkodu')],
-  make(param, ctx) {
+  parameterFields: () => [record('Muhasebe Hesabı', 'muh1000', 'hesapkodu')],
+  createContent(param, ctx) {
     const of = ctx.db.find(keyOf(param._key));
     const rows = listAccounts({}, ctx).filter(row => !of || row.hesapkodu.startsWith(of.hesapkodu));
     const leaves = rows.filter(row => row.anahesap !== 'E');
     return {
       title: 'Mizan Raporu',
-      facts: [['Hesap', of ? `${of.hesapkodu} ${of.aciklama}` : 'Tümü']],
+      details: [['Hesap', of ? `${of.hesapkodu} ${of.aciklama}` : 'Tümü']],
       columns: [['Hesap', 10], ['Adı', 34], ...sides, ['Bakiye', 14, 'right']],
       rows: rows.map(row => [
         row.hesapkodu,

@@ -1,6 +1,12 @@
 /** Vouchers: those that the demo company has, the rules for new ones, and what they come to. */
-import { balanceColumns, bookingsOf, inPeriod, owed, withRunningBalance } from '../balances.ts';
-import { type Ctx, type Db, decimal, fail, type Row, refuse, timeText } from '../core.ts';
+import {
+  balanceColumns,
+  bookingsFrom,
+  debitMinusCredit,
+  periodFilter,
+  withRunningBalance,
+} from '../balances.ts';
+import { type CallContext, type Db, decimal, failure, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 import { accountByCode } from './chart.ts';
@@ -157,43 +163,43 @@ export function seedVouchers(db: Db): void {
 /** Amounts are kept in kuruş, and a line has one side. */
 function checkLine(line: Row, db: Db): void {
   const account = db.find(line._key_muh_hesapkarti);
-  if (!account) throw refuse('Satırda muhasebe hesabı seçilmemiş.');
-  if (account.anahesap === 'E') throw refuse(`${account.hesapkodu} ana hesap, alt hesaba kayıt yapılmalı.`);
+  if (!account) throw refusal('Satırda muhasebe hesabı seçilmemiş.');
+  if (account.anahesap === 'E') throw refusal(`${account.hesapkodu} ana hesap, alt hesaba kayıt yapılmalı.`);
   for (const name of ['borc', 'alacak', 'yerelborc', 'yerelalacak']) line[name] = money(line[name]);
   line.dovizkuru = decimal(line.dovizkuru || 1);
   if (Number(line.yerelborc) > 0 === Number(line.yerelalacak) > 0)
-    throw refuse(`${account.hesapkodu}: borç ya da alacak girilmeli.`);
+    throw refusal(`${account.hesapkodu}: borç ya da alacak girilmeli.`);
   const shares: Row[] = line.m_masrafkalemleri ?? [];
   if (total(shares, 'oran') > 100)
-    throw refuse(`${account.hesapkodu}: masraf merkezi dağılımı %100'ü aşıyor.`);
+    throw refusal(`${account.hesapkodu}: masraf merkezi dağılımı %100'ü aşıyor.`);
   for (const share of shares) {
     share.oran = decimal(share.oran);
     for (const name of ['borc', 'alacak']) share[name] = money(share[name]);
   }
 }
 
-export function checkVoucher(row: Row, ctx: Ctx, old?: Row): void {
-  if (!kinds[row.turu]) throw refuse('Fiş türü belirtilmemiş.');
-  if (old?._edefter) throw refuse(old._edefter);
-  if (old?.iptal === 'X' && row.iptal === 'X') throw refuse('İptal edilmiş belgeler değiştirilemezler!');
+export function checkVoucher(row: Row, ctx: CallContext, old?: Row): void {
+  if (!kinds[row.turu]) throw refusal('Fiş türü belirtilmemiş.');
+  if (old?._edefter) throw refusal(old._edefter);
+  if (old?.iptal === 'X' && row.iptal === 'X') throw refusal('İptal edilmiş belgeler değiştirilemezler!');
   const rows = ctx.db.table('muh_muhasebefisi');
   if (rows.some(one => one !== old && one.fisno === row.fisno))
-    throw refuse(`${row.fisno} numaralı fiş zaten var.`);
+    throw refusal(`${row.fisno} numaralı fiş zaten var.`);
   row.m_kalemler ??= [];
   delete row.iptalislem;
   for (const line of row.m_kalemler) checkLine(line, ctx.db);
   const [debit, credit] = ['yerelborc', 'yerelalacak'].map(name => total(row.m_kalemler, name));
   if ('1237'.includes(row.turu) && debit !== credit)
-    throw refuse(`Fiş dengede değil: borç ${debit!.toFixed(2)}, alacak ${credit!.toFixed(2)}.`);
-  row.saat ||= timeText(ctx.now());
+    throw refusal(`Fiş dengede değil: borç ${debit!.toFixed(2)}, alacak ${credit!.toFixed(2)}.`);
+  row.saat ||= timeOf(ctx.now());
   row.iptal ||= '-';
   row.yevmiyeno ||= String(rows.length + 1);
 }
 
-export const listVouchers = (args: Row, { db }: Ctx): Row[] =>
+export const listVouchers = (args: Row, { db }: CallContext): Row[] =>
   db
     .table('muh_muhasebefisi')
-    .filter(inPeriod(args, db))
+    .filter(periodFilter(args, db))
     .map(
       (row): Row => ({
         ...row,
@@ -220,11 +226,11 @@ function counted({ params }: Row): (row: Row) => boolean {
 const sums = (rows: Row[]) => ({
   borc: decimal(total(rows, 'borc')),
   alacak: decimal(total(rows, 'alacak')),
-  ...balanceColumns(rows.reduce((sum, row) => sum + owed(row), 0)),
+  ...balanceColumns(rows.reduce((sum, row) => sum + debitMinusCredit(row), 0)),
 });
 
 /** The bookings of one record: here a balance keeps its sign. */
-const running = (rows: Row[], args: Row, { db }: Ctx): Row[] =>
+const running = (rows: Row[], args: Row, { db }: CallContext): Row[] =>
   withRunningBalance(
     rows,
     args,
@@ -234,7 +240,7 @@ const running = (rows: Row[], args: Row, { db }: Ctx): Row[] =>
   );
 
 const bookings = (db: Db): Row[] =>
-  bookingsOf(db, 'muh_muhasebefisi.m_kalemler').map(row => {
+  bookingsFrom(db, 'muh_muhasebefisi.m_kalemler').map(row => {
     const { hesapkodu, aciklama } = db.find(row._key_muh_hesapkarti)!;
     return { ...row, hesapkodu, hesapaciklamasi: aciklama, hesapaciklama: aciklama };
   });
@@ -242,7 +248,7 @@ const bookings = (db: Db): Row[] =>
 /** A main account has what its sub-accounts have. */
 const under = (code: string) => (row: Row) => row.hesapkodu === code || row.hesapkodu.startsWith(`${code}.`);
 
-export function listAccounts(args: Row, { db }: Ctx): Row[] {
+export function listAccounts(args: Row, { db }: CallContext): Row[] {
   const rows = bookings(db).filter(counted(args));
   return db
     .table('muh_hesapkarti')
@@ -256,7 +262,7 @@ export function listAccounts(args: Row, { db }: Ctx): Row[] {
     .sort((a, b) => a.hesapkodu.localeCompare(b.hesapkodu));
 }
 
-export function accountMovements(args: Row, ctx: Ctx): Row[] {
+export function accountMovements(args: Row, ctx: CallContext): Row[] {
   const account = ctx.db.find(args.params?._key);
   return running(bookings(ctx.db).filter(account ? under(account.hesapkodu) : () => true), args, ctx);
 }
@@ -270,7 +276,7 @@ const centreBookings = (db: Db): Row[] =>
     }),
   );
 
-export function listCentres(args: Row, { db }: Ctx): Row[] {
+export function listCentres(args: Row, { db }: CallContext): Row[] {
   const rows = Map.groupBy(centreBookings(db).filter(counted(args)), row => row._key_muh_masrafmerkezi);
   return db.table('muh_masrafmerkezi').map(centre => ({
     ...centre,
@@ -279,7 +285,7 @@ export function listCentres(args: Row, { db }: Ctx): Row[] {
   }));
 }
 
-export function centreMovements(args: Row, ctx: Ctx): Row[] {
+export function centreMovements(args: Row, ctx: CallContext): Row[] {
   const wanted = keyOf(args.params?._key);
   const rows = centreBookings(ctx.db).filter(row => !wanted || row._key_muh_masrafmerkezi === wanted);
   return running(rows, args, ctx).map(row => ({
@@ -289,7 +295,7 @@ export function centreMovements(args: Row, ctx: Ctx): Row[] {
 }
 
 /** Every account that has a balance gets it on its other side. */
-export function closingLines(args: Row, { db }: Ctx) {
+export function closingLines(args: Row, { db }: CallContext) {
   const branch = keyOf(args.params?._key_sis_sube);
   const rows = bookings(db)
     .filter(row => row.turu !== '5' && (!branch || row._key_sis_sube === branch))
@@ -297,7 +303,7 @@ export function closingLines(args: Row, { db }: Ctx) {
   const byAccount = Map.groupBy(rows, row => row._key_muh_hesapkarti);
   const __satirlar = [...byAccount]
     .map(([key, own]): Row => {
-      const balance = Math.round(own.reduce((sum, row) => sum + owed(row), 0) * 100) / 100;
+      const balance = Math.round(own.reduce((sum, row) => sum + debitMinusCredit(row), 0) * 100) / 100;
       const [borc, alacak] = [decimal(Math.max(-balance, 0)), decimal(Math.max(balance, 0))];
       const { hesapkodu, aciklama: hesapaciklama } = db.find(key)!;
       return {
@@ -319,12 +325,12 @@ export function closingLines(args: Row, { db }: Ctx) {
 }
 
 /** A new account's code is free, and what it stands under is a main account that nothing is booked on. */
-export function checkAccount(row: Row, { db }: Ctx, old?: Row): void {
+export function checkAccount(row: Row, { db }: CallContext, old?: Row): void {
   const accounts = db.table('muh_hesapkarti');
-  if (!row.hesapkodu) throw refuse('Hesap kodu boş olamaz.');
+  if (!row.hesapkodu) throw refusal('Hesap kodu boş olamaz.');
   if (accounts.some(one => one !== old && one.hesapkodu === row.hesapkodu))
-    throw refuse(`${row.hesapkodu} kodlu hesap zaten var.`);
+    throw refusal(`${row.hesapkodu} kodlu hesap zaten var.`);
   const parent = accounts.find(one => one.hesapkodu === row.hesapkodu.replace(/\.?[^.]*$/, ''));
-  if (row.hesapkodu.includes('.') && !parent) throw fail(`${row.hesapkodu}: üst hesap bulunamadı.`);
+  if (row.hesapkodu.includes('.') && !parent) throw failure(`${row.hesapkodu}: üst hesap bulunamadı.`);
   row.anahesap ??= row.hesapkodu.includes('.') ? 'H' : 'E';
 }

@@ -1,17 +1,17 @@
 /** Current accounts: cards, slips, regions; balances come from the ledger. */
 import { methods as names } from '../../src/core/methods.ts';
-import { balanceColumns, owed, withRunningBalance } from '../balances.ts';
+import { balanceColumns, debitMinusCredit, withRunningBalance } from '../balances.ts';
 import {
   type Area,
-  type Ctx,
+  type CallContext,
   type Db,
   decimal,
-  type Form,
-  fail,
+  type FormTemplate,
+  failure,
   newestFirst,
   type Row,
-  refuse,
-  timeText,
+  refusal,
+  timeOf,
 } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { papers } from './papers.ts';
@@ -34,7 +34,7 @@ const slipKinds: Record<string, string> = {
 const no = (value: unknown) => value === false || value === 'False' || value === 'H';
 
 /** What moved an account. Notes not yet invoiced, undelivered orders and guarantees count only where asked for. */
-function bookings(ctx: Ctx, { params }: Row): Row[] {
+function bookings(ctx: CallContext, { params }: Row): Row[] {
   const only = (params?.ustIslemTuruKeys ?? []).map?.(keyOf).filter(Boolean) ?? [];
   return ctx
     .ledger('cari')
@@ -43,10 +43,10 @@ function bookings(ctx: Ctx, { params }: Row): Row[] {
     .filter(row => !only.length || only.includes(row._key_sis_ust_islem_turu));
 }
 
-export function balances(ctx: Ctx, args: Row = {}): Map<bigint, number> {
+export function balances(ctx: CallContext, args: Row = {}): Map<bigint, number> {
   const sums = new Map<bigint, number>();
   for (const row of bookings(ctx, args))
-    sums.set(row._key_scf_carikart, (sums.get(row._key_scf_carikart) ?? 0) + owed(row));
+    sums.set(row._key_scf_carikart, (sums.get(row._key_scf_carikart) ?? 0) + debitMinusCredit(row));
   return sums;
 }
 
@@ -90,7 +90,7 @@ function originColumns(rows: Row[]): Row {
   };
 }
 
-function accountRows(args: Row, ctx: Ctx): Row[] {
+function accountRows(args: Row, ctx: CallContext): Row[] {
   const sums = balances(ctx, args);
   const byAccount = Map.groupBy(ctx.ledger('cari'), row => row._key_scf_carikart);
   return ctx.db.table('scf_carikart').map(account => {
@@ -117,7 +117,7 @@ export const photoOf = (db: Db, key: bigint): string =>
     .filter(photo => photo._key_kayit === key)
     .sort((a, b) => a.order_id - b.order_id)[0]?.aws_url ?? '';
 
-function movements(args: Row, ctx: Ctx): Row[] {
+function movements(args: Row, ctx: CallContext): Row[] {
   const wanted = keyOf(args.params?._key);
   const group = keyOf(args.params?._key_scf_cari_grupsirket);
   const inGroup = (key: unknown) => ctx.db.find(key)?._key_scf_cari_grupsirket === group;
@@ -145,7 +145,7 @@ const slipSums = (slip: Row) => {
 };
 
 /** A potential customer has the same card. */
-const accountCard: Form = [
+const accountCard: FormTemplate = [
   'scf_carikart',
   {
     Genel: `*carikartkodu# *unvan carikayitturu tckimlikno verginumarasi _key_sis_vergidairesi _key_sis_sube potansiyel
@@ -160,7 +160,7 @@ const accountCard: Form = [
 ];
 
 export const area: Area = {
-  after: ['system'],
+  dependsOn: ['system'],
   lists: {
     dag1300: 'dag_bolge',
     scf1110: 'scf_carikart_hareket',
@@ -175,7 +175,7 @@ export const area: Area = {
   reports: papers,
   seed: seedAccounts,
   tables: ['scf_carikart_adresleri'],
-  views: {
+  computedLists: {
     scf_carikart_listele: accountRows,
     miy_potansiyel_listele: (args, ctx) =>
       accountRows(args, ctx).filter(row => row.potansiyel === 'E' || args.params?._carilerigoster === 'True'),
@@ -217,7 +217,7 @@ export const area: Area = {
   methods: {
     scf_carikart_hesapdurumu_getir({ key }, ctx) {
       const account = ctx.db.find(key);
-      if (!account) throw fail('Cari kart bulunamadı.');
+      if (!account) throw failure('Cari kart bulunamadı.');
       const rows = ctx.ledger('cari').filter(row => row._key_scf_carikart === account._key);
       const sum = (name: string, waiting?: string) =>
         rows.filter(row => row.bekleyen === waiting).reduce((total, row) => total + Number(row[name]), 0);
@@ -249,8 +249,8 @@ export const area: Area = {
       );
       const due = rows
         .filter(row => (row.vade || row.tarih) < ctx.today())
-        .reduce((sum, row) => sum + owed(row), 0);
-      const all = rows.reduce((sum, row) => sum + owed(row), 0);
+        .reduce((sum, row) => sum + debitMinusCredit(row), 0);
+      const all = rows.reduce((sum, row) => sum + debitMinusCredit(row), 0);
       return { result: [{ vadesigecentutar: decimal(Math.max(0, due)), bakiye: decimal(all) }] };
     },
     [names.mukellef]({ numara, tur }, { db }) {
@@ -284,28 +284,28 @@ export const area: Area = {
     [names.iletiOnayi](args, { login }) {
       const { ceptel, verificationCode, requestId, verify } = args.kart ?? args.params ?? args;
       if (!verify) {
-        if (!/^\+90\d{10}$/.test(String(ceptel))) throw fail('Cep telefonu numarası geçersiz.');
-        const id = String(1000 + login.notes.size);
-        login.notes.set(`iys${id}`, ceptel);
+        if (!/^\+90\d{10}$/.test(String(ceptel))) throw failure('Cep telefonu numarası geçersiz.');
+        const id = String(1000 + login.state.size);
+        login.state.set(`iys${id}`, ceptel);
         return { result: { requestId: id } };
       }
       return {
-        result: { succeeded: login.notes.has(`iys${requestId}`) && String(verificationCode) === '123456' },
+        result: { succeeded: login.state.has(`iys${requestId}`) && String(verificationCode) === '123456' },
       };
     },
-    sis_sistem_zamani_getir: (_, { now, today }) => ({ result: `${today()} ${timeText(now())}` }),
+    sis_sistem_zamani_getir: (_, { now, today }) => ({ result: `${today()} ${timeOf(now())}` }),
   },
-  before: {
+  beforeStoring: {
     scf_carikart(row, { db }, old) {
-      if (!row.carikartkodu) throw refuse('Cari kart kodu boş olamaz.');
-      if (!row.unvan) throw refuse('Ünvan boş olamaz.');
+      if (!row.carikartkodu) throw refusal('Cari kart kodu boş olamaz.');
+      if (!row.unvan) throw refusal('Ünvan boş olamaz.');
       if (db.table('scf_carikart').some(other => other !== old && other.carikartkodu === row.carikartkodu))
-        throw refuse(`${row.carikartkodu} kodlu cari kart zaten var.`);
+        throw refusal(`${row.carikartkodu} kodlu cari kart zaten var.`);
       for (const line of row.m_yetkililer ?? []) keepPerson(line, db);
     },
     scf_carihesap_fisi(row, _, old) {
-      if (old?.kilitli === 't') throw refuse('Belge kilitlenmiştir. Değiştirilemez!');
-      if (!row.m_kalemler?.length) throw refuse('Fişin kalemi yok.');
+      if (old?.kilitli === 't') throw refusal('Belge kilitlenmiştir. Değiştirilemez!');
+      if (!row.m_kalemler?.length) throw refusal('Fişin kalemi yok.');
       for (const line of row.m_kalemler)
         for (const name of ['borc', 'alacak'])
           if (!Number(line[`yerel${name}`]))
@@ -358,11 +358,11 @@ export const area: Area = {
     ],
     scf1701: ['scf_cari_grupsirket', { Genel: '*grupsirketkodu *grupsirketadi grupsirketaciklama durum' }],
   },
-  records: `
+  lookups: `
     scf_cari_grupsirket      Grup Şirketi          grupsirketkodu grupsirketadi
     scf_banka_odeme_plani    Banka Ödeme Planı     kodu aciklama
   `,
-  words: `
+  columnTitles: `
     scf_carihesap_fisi.turu  Fiş Türü            ${Object.entries(slipKinds)
       .map(([kind, title]) => `${kind}=${title}`)
       .join('|')}

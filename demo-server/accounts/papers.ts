@@ -1,8 +1,8 @@
 /** What is printed about accounts: statements, and the papers on which both sides agree. */
 import Big from 'big.js';
-import type { Ctx, Report, Row } from '../core.ts';
+import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { listing } from '../reports/listed.ts';
+import { listReport } from '../reports/listed.ts';
 import {
   amount,
   byDay,
@@ -87,16 +87,16 @@ const keysOf = (value: unknown): bigint[] => (Array.isArray(value) ? value.map(k
 
 const statement: Report = {
   title: 'Cari Hesap Ekstresi',
-  fields: ctx => [
+  parameterFields: ctx => [
     record('Cari Kart', 'scf1100', 'carikartkodu'),
     ...dates(ctx),
     field('subeler', 'Şubeler', 'mcombo', { widgetinit: '[]', default: '[]' }),
     yesNo('irsaliyeleridahilet', 'İrsaliyeleri Dahil Et', 'True'),
     yesNo('hareketler', 'Hareketler', 'True'),
   ],
-  pages: listPages,
-  functions: 'self.mcmb_subeler.zxInit(subeler);',
-  make(param, ctx) {
+  parameterPages: listPages,
+  clientFunctions: 'self.mcmb_subeler.zxInit(subeler);',
+  createContent(param, ctx) {
     const account = wanted(ctx, keyOf(param._key), 'Lütfen cari kart seçiniz!');
     const branches = keysOf(param.subeler);
     const all = ctx
@@ -127,7 +127,7 @@ const statement: Report = {
     });
     return {
       title: 'Cari Hesap Ekstresi',
-      facts: [
+      details: [
         ['Cari', `${account.carikartkodu} ${account.unvan}`],
         period(param),
         ['Devir', amount(brought)],
@@ -152,12 +152,12 @@ const statement: Report = {
 
 const accountSlip: Report = {
   title: 'Cari Hesap Fişi',
-  fields: () => [record('Cari Hesap Fişi', 'scf1300', 'fisno')],
-  make(param, ctx) {
+  parameterFields: () => [record('Cari Hesap Fişi', 'scf1300', 'fisno')],
+  createContent(param, ctx) {
     const slip = wanted(ctx, keyOf(param._key), 'Lütfen fiş seçiniz!');
     return {
       title: `Cari Hesap Fişi ${slip.fisno}`,
-      facts: [
+      details: [
         ['Tarih', day(slip.tarih)],
         ['Açıklama', String(slip.aciklama ?? '')],
       ],
@@ -185,14 +185,15 @@ const accountSlip: Report = {
 };
 
 const accountField = () => record('Cari Kart', 'scf1100', 'carikartkodu');
-const accountOf = (param: Row, ctx: Ctx) => wanted(ctx, keyOf(param._key), 'Lütfen cari kart seçiniz!');
+const accountOf = (param: Row, ctx: CallContext) =>
+  wanted(ctx, keyOf(param._key), 'Lütfen cari kart seçiniz!');
 const factsOf = (account: Row): [string, string][] => [
   ['Cari', `${account.carikartkodu} ${account.unvan}`],
   ['Vergi No', String(account.verginumarasi ?? '')],
 ];
 
 /** Orders move nothing yet; what was delivered is owed, with or without its invoice. */
-const bookings = (account: Row, ctx: Ctx) =>
+const bookings = (account: Row, ctx: CallContext) =>
   ctx
     .ledger('cari')
     .filter(
@@ -205,14 +206,17 @@ const sided = (balance: Big) =>
 
 const agreement: Report = {
   title: 'Cari Hesap Mutabakat Formu',
-  fields: ({ db }) => [accountField(), field('tarih', 'Mutabakat Tarihi', 'date', { default: db.day() })],
-  make(param, ctx) {
+  parameterFields: ({ db }) => [
+    accountField(),
+    field('tarih', 'Mutabakat Tarihi', 'date', { default: db.day() }),
+  ],
+  createContent(param, ctx) {
     const account = accountOf(param, ctx);
     const until = String(param.tarih || ctx.db.day()).slice(0, 10);
     const rows = bookings(account, ctx).filter(row => String(row.tarih).slice(0, 10) <= until);
     return {
       title: 'Cari Hesap Mutabakat Formu',
-      facts: [...factsOf(account), ['Tarih', day(until)]],
+      details: [...factsOf(account), ['Tarih', day(until)]],
       columns: [
         ['Açıklama', 40],
         ['Tutar', 18, 'right'],
@@ -228,13 +232,13 @@ const agreement: Report = {
 
 const status: Report = {
   title: 'Cari Hesap Durumu',
-  fields: () => [accountField()],
-  make(param, ctx) {
+  parameterFields: () => [accountField()],
+  createContent(param, ctx) {
     const account = accountOf(param, ctx);
     const rows = bookings(account, ctx);
     return {
       title: 'Cari Hesap Durumu',
-      facts: factsOf(account),
+      details: factsOf(account),
       columns: [
         ['İşlem', 30],
         ['Adet', 8, 'right'],
@@ -255,8 +259,8 @@ const status: Report = {
 const DAY_MS = 86_400_000;
 const dueDates: Report = {
   title: 'Cari Vade Ekstre Raporu',
-  fields: ctx => [accountField(), ...dates(ctx)],
-  make(param, ctx) {
+  parameterFields: ctx => [accountField(), ...dates(ctx)],
+  createContent(param, ctx) {
     const account = accountOf(param, ctx);
     const dueOf = (row: Row) => String(row.vade || row.tarih).slice(0, 10);
     const rows = bookings(account, ctx)
@@ -266,7 +270,7 @@ const dueDates: Report = {
     let balance = new Big(0);
     return {
       title: 'Cari Vade Ekstre Raporu',
-      facts: [...factsOf(account), ['Tarih', day(today)]],
+      details: [...factsOf(account), ['Tarih', day(today)]],
       columns: [
         ['Vade', 10],
         ['Fiş No', 14],
@@ -298,8 +302,12 @@ export const papers: Record<string, Report> = {
   scf1111a: agreement,
   scf1140a: status,
   scf9014b: dueDates,
-  scf9012b: listing('Form Ba-Bs Cari Mutabakat Formu', 'scf2220', 'tarih fisno turuack toplam', {
+  scf9012b: listReport('Form Ba-Bs Cari Mutabakat Formu', 'scf2220', 'tarih fisno turuack toplam', {
     of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
   }),
-  scf1700a: listing('Cari Grup Şirketi Bakiye Raporu', 'scf1700', 'grupsirketkodu grupsirketadi ba bakiye'),
+  scf1700a: listReport(
+    'Cari Grup Şirketi Bakiye Raporu',
+    'scf1700',
+    'grupsirketkodu grupsirketadi ba bakiye',
+  ),
 };

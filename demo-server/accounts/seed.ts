@@ -1,5 +1,5 @@
 import { type Db, decimal, type Row } from '../core.ts';
-import { at, firm, identity, person, taxNumber } from '../names.ts';
+import { firmName, identityNumber, itemInTurn, personName, taxNumber } from '../names.ts';
 import { rows } from '../system/definitions.ts';
 
 /** Around places where a route makes sense. */
@@ -12,18 +12,18 @@ const spots = [
 ] as const;
 
 function address(db: Db, i: number, name: string, first: boolean): Row {
-  const [ilce, city, latitude, longitude] = at(spots, i);
+  const [ilce, city, latitude, longitude] = itemInTurn(spots, i);
   const located = i % 6 !== 5;
   return {
     adresadi: name,
     anaadres: first ? '1' : '0',
     adrestipi: first ? 'F' : 'S',
-    adres1: `${at(['Ihlamur', 'Gülbükmez', 'Ovakesen', 'Çınarlı'], i)} Mah.`,
-    adres2: `${at(['Şelale', 'İğde', 'Üzüm', 'Işık'], i)} Sok. No: ${i + 1}`,
+    adres1: `${itemInTurn(['Ihlamur', 'Gülbükmez', 'Ovakesen', 'Çınarlı'], i)} Mah.`,
+    adres2: `${itemInTurn(['Şelale', 'İğde', 'Üzüm', 'Işık'], i)} Sok. No: ${i + 1}`,
     ilce,
     _key_sis_sehirler: db.table('sis_sehirler')[city]!._key,
     _key_sis_ulkeler: db.table('sis_ulkeler')[0]!._key,
-    _key_dag_bolge: at(db.table('dag_bolge'), i)._key,
+    _key_dag_bolge: itemInTurn(db.table('dag_bolge'), i)._key,
     postakodu: '',
     telefon1: `0212 000 00 ${String(i).padStart(2, '0')}`,
     telefon2: '',
@@ -55,8 +55,8 @@ export function seedAccounts(db: Db) {
   for (let i = 0; i < 5; i++)
     db.add('scf_satiselemani', {
       kodu: `SE${i + 1}`,
-      aciklama: person(i + 4),
-      adsoyad: person(i + 4),
+      aciklama: personName(i + 4),
+      adsoyad: personName(i + 4),
       carikodu: '',
       cariunvan: '',
       durum: 'A',
@@ -69,9 +69,9 @@ export function seedAccounts(db: Db) {
     const company = values.carikayitturu === 'KRLS';
     const contact = db.add('sis_rehber_karti', {
       kayitturu: 'Y',
-      aciklama: person(i + 7),
-      adsoyad: person(i + 7),
-      gorev: at(['Satın Alma', 'Muhasebe', 'Mağaza Müdürü'], i),
+      aciklama: personName(i + 7),
+      adsoyad: personName(i + 7),
+      gorev: itemInTurn(['Satın Alma', 'Muhasebe', 'Mağaza Müdürü'], i),
       ceptelno: `0500 000 02 ${String(i).padStart(2, '0')}`,
       istelnobosluksuz: `0212000${String(i).padStart(4, '0')}`,
       eposta: `yetkili${i}@cari.example`,
@@ -79,12 +79,12 @@ export function seedAccounts(db: Db) {
     const account = db.add('scf_carikart', {
       carikartkodu: `120.${String(i).padStart(3, '0')}`,
       kisaaciklama: '',
-      tckimlikno: company ? '' : identity(i),
+      tckimlikno: company ? '' : identityNumber(i),
       verginumarasi: company ? taxNumber(i) : '',
-      _key_sis_vergidairesi: at(db.table('sis_vergidairesi'), i)._key,
+      _key_sis_vergidairesi: itemInTurn(db.table('sis_vergidairesi'), i)._key,
       _key_sis_sube: 0,
-      _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
-      _key_scf_cari_grupsirket: i % 10 === 4 ? at(db.table('scf_cari_grupsirket'), i)._key : 0,
+      _key_scf_satiselemani: itemInTurn(db.table('scf_satiselemani'), i)._key,
+      _key_scf_cari_grupsirket: i % 10 === 4 ? itemInTurn(db.table('scf_cari_grupsirket'), i)._key : 0,
       _key_scf_odeme_plani: 0,
       _key_sis_seviyekodu: 0,
       _key_sis_doviz: db.lira,
@@ -105,7 +105,7 @@ export function seedAccounts(db: Db) {
       m_bankahesaplari: company
         ? [
             {
-              _key_sis_banka: at(db.table('sis_banka'), i)._key,
+              _key_sis_banka: itemInTurn(db.table('sis_banka'), i)._key,
               subeadi: 'Merkez',
               hesapno: `${1000 + i}`,
               iban: '',
@@ -120,8 +120,8 @@ export function seedAccounts(db: Db) {
   };
 
   add(0, { carikartkodu: 'NIHAI', unvan: 'Nihai Tüketici', carikayitturu: 'SHS', tckimlikno: '11111111111' });
-  for (let i = 1; i < 44; i++) add(i, { unvan: firm(i), carikayitturu: 'KRLS' });
-  for (let i = 44; i < 60; i++) add(i, { unvan: person(i), carikayitturu: 'SHS' });
+  for (let i = 1; i < 44; i++) add(i, { unvan: firmName(i), carikayitturu: 'KRLS' });
+  for (let i = 44; i < 60; i++) add(i, { unvan: personName(i), carikayitturu: 'SHS' });
 
   for (const [i, [unvan, carikayitturu, kisaaciklama]] of prospects.entries())
     add(60 + i, { carikartkodu: `P.00${i + 2}`, unvan, carikayitturu, kisaaciklama, potansiyel: 'E' });

@@ -1,6 +1,6 @@
 /** The company's accounts at its banks. */
 import { balanceColumns } from '../balances.ts';
-import { type Area, type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
+import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { rateOf } from '../system/company.ts';
 
 const accounts: [
@@ -40,7 +40,7 @@ export function seedAccounts(db: Db) {
 export const own = (row: Row, side: 'borc' | 'alacak'): number => Number(row[`doviz${side}`] ?? row[side]);
 
 /** Balances stand in the account's currency, and once more in the one that the company reports in. */
-function listed(_: Row, ctx: Ctx): Row[] {
+function listed(_: Row, ctx: CallContext): Row[] {
   const bookings = Map.groupBy(ctx.ledger('banka'), row => row._key_bcs_bankahesabi);
   return ctx.db.table('bcs_bankahesabi').map(account => {
     const rows = bookings.get(account._key) ?? [];
@@ -73,14 +73,14 @@ export const accountArea = {
       },
     ],
   } satisfies Area['forms'],
-  views: { bcs_bankahesabi_listele: listed } satisfies Area['views'],
-  before: {
-    bcs_bankahesabi(row: Row, { db }: Ctx, old?: Row) {
+  computedLists: { bcs_bankahesabi_listele: listed } satisfies Area['computedLists'],
+  beforeStoring: {
+    bcs_bankahesabi(row: Row, { db }: CallContext, old?: Row) {
       const same = db.table('bcs_bankahesabi').find(one => one !== old && one.hesapkodu === row.hesapkodu);
-      if (same) throw refuse(`${row.hesapkodu} kodlu banka hesabı zaten var.`);
+      if (same) throw refusal(`${row.hesapkodu} kodlu banka hesabı zaten var.`);
     },
-  } satisfies Area['before'],
-  words: `
+  } satisfies Area['beforeStoring'],
+  columnTitles: `
     hesapkodu            Hesap Kodu
     hesapadi             Hesap Adı
     hesapno              Hesap No
@@ -88,7 +88,7 @@ export const accountArea = {
     bankaadi             Banka Adı
     iban                 IBAN
   `,
-  records: `
+  lookups: `
     bcs_bankahesabi      Banka Hesabı          hesapkodu hesapadi hesapsubesi
   `,
 };

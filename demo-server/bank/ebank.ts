@@ -1,5 +1,5 @@
 /** What the banks tell the server: their own view of the company's accounts. */
-import { type Area, type Ctx, type Db, decimal, type Row, timeText } from '../core.ts';
+import { type Area, type CallContext, type Db, decimal, type Row, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { own } from './accounts.ts';
 
@@ -41,7 +41,7 @@ export function seedEbanks(db: Db) {
   }
 }
 
-function board({ params }: Row, ctx: Ctx): Row[] {
+function board({ params }: Row, ctx: CallContext): Row[] {
   const branch = keyOf(params?._key_sis_sube);
   const bookings = Map.groupBy(ctx.ledger('banka'), row => row._key_bcs_bankahesabi);
   const balanceOf = ({ _key_bcs_bankahesabi: key, bakiye }: Row): number =>
@@ -68,7 +68,7 @@ const TYPES: Record<string, string> = {
   CEK: 'Nakit Çekme',
 };
 
-function movements({ params }: Row, ctx: Ctx): Row[] {
+function movements({ params }: Row, ctx: CallContext): Row[] {
   const bank = keyOf(params?._key_bcs_ebanka);
   const one = keyOf(params?._key_bcs_ebanka_hesaplar);
   const accounts = new Map<bigint, Row>(
@@ -104,12 +104,14 @@ function movements({ params }: Row, ctx: Ctx): Row[] {
 export const ebankArea = {
   tables: ['bcs_ebanka'],
   lists: { bcs5030: 'bcs_ebanka_hareket' },
-  views: { bcs_ebanka_hareket_listele: movements } satisfies Area['views'],
+  computedLists: { bcs_ebanka_hareket_listele: movements } satisfies Area['computedLists'],
   methods: {
-    bcs_ebanka_hesabi_listele: (args: Row, ctx: Ctx) => ({ result: board(args, ctx) }),
-    bcs_ebanka_guncel_verileri_al: (_: Row, ctx: Ctx) => ({ msg: `Veriler alındı: ${timeText(ctx.now())}` }),
+    bcs_ebanka_hesabi_listele: (args: Row, ctx: CallContext) => ({ result: board(args, ctx) }),
+    bcs_ebanka_guncel_verileri_al: (_: Row, ctx: CallContext) => ({
+      msg: `Veriler alındı: ${timeOf(ctx.now())}`,
+    }),
   } satisfies Area['methods'],
-  words: `
+  columnTitles: `
     ebankaadi            Banka
     bankasubeismi        Şube
     islemturu_txt        İşlem Türü

@@ -6,7 +6,7 @@ import { papers } from './papers.ts';
 import { seedSlips, slipArea } from './slips.ts';
 
 export const area: Area = {
-  after: ['stock'],
+  dependsOn: ['stock'],
   lists: {
     ...ebankArea.lists,
     bcs1010: 'bcs_bankahesap_hareket',
@@ -23,13 +23,13 @@ export const area: Area = {
     seedEbanks(db);
   },
   forms: { ...accountArea.forms, ...slipArea.forms },
-  views: { ...accountArea.views, ...slipArea.views, ...ebankArea.views },
-  before: { ...accountArea.before, ...slipArea.before },
+  computedLists: { ...accountArea.computedLists, ...slipArea.computedLists, ...ebankArea.computedLists },
+  beforeStoring: { ...accountArea.beforeStoring, ...slipArea.beforeStoring },
   ledgers: slipArea.ledgers,
   methods: { ...slipArea.methods, ...ebankArea.methods },
   tables: ebankArea.tables,
   parameters: slipArea.parameters,
-  samples: {
+  sampleRows: {
     bcs_kayitli_banka_sube: [
       24,
       'bankakodu bankaadi subekodu subeadi',
@@ -41,6 +41,6 @@ export const area: Area = {
       },
     ],
   },
-  words: accountArea.words + slipArea.words + ebankArea.words,
-  records: accountArea.records,
+  columnTitles: accountArea.columnTitles + slipArea.columnTitles + ebankArea.columnTitles,
+  lookups: accountArea.lookups,
 };

@@ -6,13 +6,13 @@ import { own } from './accounts.ts';
 
 const slip: Report = {
   title: 'Banka Fişi',
-  fields: () => [record('Banka Fişi', 'bcs1100', 'fisno')],
-  make(param, ctx) {
+  parameterFields: () => [record('Banka Fişi', 'bcs1100', 'fisno')],
+  createContent(param, ctx) {
     const { db } = ctx;
     const one = wanted(ctx, keyOf(param._key), 'Lütfen fiş seçiniz!');
     return {
       title: `Banka Fişi ${one.fisno}`,
-      facts: [
+      details: [
         ['Tarih', day(one.tarih)],
         ['Açıklama', String(one.aciklama ?? '')],
       ],
@@ -41,8 +41,8 @@ const slip: Report = {
 
 const statement: Report = {
   title: 'Banka Hesap Ekstresi',
-  fields: ctx => [record('Banka Hesabı', 'bcs1000', 'hesapkodu'), ...dates(ctx)],
-  make(param, ctx) {
+  parameterFields: ctx => [record('Banka Hesabı', 'bcs1000', 'hesapkodu'), ...dates(ctx)],
+  createContent(param, ctx) {
     const account = wanted(ctx, keyOf(param._key), 'Lütfen banka hesabı seçiniz!');
     const rows = ctx
       .ledger('banka')
@@ -53,7 +53,7 @@ const statement: Report = {
     const [giren, cikan] = [total(rows, 'giren'), total(rows, 'cikan')];
     return {
       title: 'Banka Hesap Ekstresi',
-      facts: [
+      details: [
         ['Hesap', `${account.hesapkodu} ${account.hesapadi}`],
         ['Banka', `${account.bankaadi} ${account.hesapsubesi}`],
         ['Dönem', `${day(param.tarihbaslangic)} - ${day(param.tarihbitis)}`],

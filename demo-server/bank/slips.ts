@@ -1,7 +1,16 @@
 /** Money that moves at a bank: between own accounts, from customers, to suppliers. */
 import { onAccount } from '../accounts/side.ts';
-import { inPeriod, movementsOf } from '../balances.ts';
-import { type Area, type Ctx, type Db, decimal, newestFirst, type Row, refuse, timeText } from '../core.ts';
+import { movementsOf, periodFilter } from '../balances.ts';
+import {
+  type Area,
+  type CallContext,
+  type Db,
+  decimal,
+  newestFirst,
+  type Row,
+  refusal,
+  timeOf,
+} from '../core.ts';
 import { nextNumber } from '../forms.ts';
 import { rateOf } from '../system/company.ts';
 import { holds } from '../system/rights.ts';
@@ -144,7 +153,7 @@ const sumsOf = (slip: Row) => {
   return { borc: sum('borc'), alacak: sum('alacak') };
 };
 
-function movements(args: Row, ctx: Ctx): Row[] {
+function movements(args: Row, ctx: CallContext): Row[] {
   const cheques = args.params?.ceksenetislemlerigoster === 'True';
   return movementsOf('bcs_bankahesabi', 'banka', args, ctx)
     .filter(row => cheques || row.bilgi !== 'Ç')
@@ -178,16 +187,16 @@ export const slipArea = {
     ],
   } satisfies Area['forms'],
   ledgers: { banka: lines, cari: onAccounts } satisfies Area['ledgers'],
-  views: {
-    bcs_banka_fisi_listele: (args: Row, { db }: Ctx) =>
+  computedLists: {
+    bcs_banka_fisi_listele: (args: Row, { db }: CallContext) =>
       db
         .table('bcs_banka_fisi')
-        .filter(inPeriod(args, db))
+        .filter(periodFilter(args, db))
         .map((slip): Row => ({ ...slip, ...sumsOf(slip), turuack: kinds[slip.turu] }))
         .sort(newestFirst),
-    bcs_banka_fisi_listele_ayrintili: (args: Row, { db }: Ctx) =>
+    bcs_banka_fisi_listele_ayrintili: (args: Row, { db }: CallContext) =>
       lines(db)
-        .filter(inPeriod(args, db))
+        .filter(periodFilter(args, db))
         .map((line): Row => {
           const account = db.find(line._key_bcs_bankahesabi);
           return {
@@ -201,36 +210,36 @@ export const slipArea = {
         })
         .sort((a, b) => b.tarih.localeCompare(a.tarih)),
     bcs_bankahesap_hareket_listele: movements,
-  } satisfies Area['views'],
+  } satisfies Area['computedLists'],
   methods: {
-    bcs_banka_fisi_sil({ key }: Row, { db }: Ctx) {
+    bcs_banka_fisi_sil({ key }: Row, { db }: CallContext) {
       const slip = db.table('bcs_banka_fisi').find(row => String(row._key) === String(key));
-      if (!slip) throw refuse('Banka fişi bulunamadı.');
-      if (slip.kilitli === 't') throw refuse('Belge kilitlenmiştir. Silinemez!');
-      if (slip.muhasebelesme === 'M') throw refuse('Banka fişi muhasebeleştirilmiş. Silinemez!');
+      if (!slip) throw refusal('Banka fişi bulunamadı.');
+      if (slip.kilitli === 't') throw refusal('Belge kilitlenmiştir. Silinemez!');
+      if (slip.muhasebelesme === 'M') throw refusal('Banka fişi muhasebeleştirilmiş. Silinemez!');
       db.remove('bcs_banka_fisi', slip);
       return { msg: `${slip.fisno} numaralı banka fişi silindi.` };
     },
   } satisfies Area['methods'],
-  before: {
-    bcs_banka_fisi(row: Row, ctx: Ctx, old?: Row) {
+  beforeStoring: {
+    bcs_banka_fisi(row: Row, ctx: CallContext, old?: Row) {
       if (old?.kilitli === 't' && !holds(ctx.user.rol, 'bcs.bcs1100.05'))
-        throw refuse('Belge kilitlenmiştir. Değiştirilemez!');
-      if (old?.muhasebelesme === 'M') throw refuse('Banka fişi muhasebeleştirilmiş. Değiştirilemez!');
-      if (!kinds[row.turu] || row.turu === 'KF') throw refuse('Bu türde banka fişi eklenemez.');
-      if (!row.m_kalemler?.length) throw refuse('Banka fişinin kalemi yok.');
+        throw refusal('Belge kilitlenmiştir. Değiştirilemez!');
+      if (old?.muhasebelesme === 'M') throw refusal('Banka fişi muhasebeleştirilmiş. Değiştirilemez!');
+      if (!kinds[row.turu] || row.turu === 'KF') throw refusal('Bu türde banka fişi eklenemez.');
+      if (!row.m_kalemler?.length) throw refusal('Banka fişinin kalemi yok.');
       if (row.m_kalemler.some((line: Row) => !line._key_bcs_bankahesabi))
-        throw refuse('Kalemlerden birinde banka hesabı seçilmemiş.');
+        throw refusal('Kalemlerden birinde banka hesabı seçilmemiş.');
       for (const line of row.m_kalemler) for (const name of AMOUNTS) line[name] = decimal(line[name] || 0);
       const { borc, alacak } = sumsOf(row);
-      if (row.turu === 'VRM' && borc !== alacak) throw refuse('Virman fişinin borcu ve alacağı eşit değil.');
+      if (row.turu === 'VRM' && borc !== alacak) throw refusal('Virman fişinin borcu ve alacağı eşit değil.');
       row.fisno ||= nextNumber(ctx, { table_name: 'bcs_banka_fisi', column_name: 'fisno' });
-      row.saat ||= timeText(ctx.now());
+      row.saat ||= timeOf(ctx.now());
       row._key_sis_sube_source ||= ctx.db.table('sis_sube')[0]!._key;
     },
-  } satisfies Area['before'],
+  } satisfies Area['beforeStoring'],
   parameters: { 'bcs.fisno.enabled': 'H', 'bcs.bordro.not.bilgi': 'E' } satisfies Area['parameters'],
-  words: `
+  columnTitles: `
     bcs_banka_fisi.turu      Fiş Türü        ${Object.entries(kinds)
       .map(kind => kind.join('='))
       .join('|')}

@@ -1,5 +1,5 @@
 /** Calendar entries: personal ones are shared by user keys, the others belong to a named calendar. */
-import { type Area, type Ctx, type Db, dayText, type Row, refuse } from '../core.ts';
+import { type Area, type CallContext, type Db, dayOf, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 const keysOf = (value: unknown): bigint[] =>
@@ -9,7 +9,7 @@ function moved(day: string, unit: string, count: number): string {
   const [year, month, date] = day.split('-').map(Number);
   const months = { ay: count, yıl: 12 * count }[unit] ?? 0;
   const days = { gün: count, hafta: 7 * count }[unit] ?? 0;
-  return dayText(new Date(year!, month! - 1 + months, date! + days, 12));
+  return dayOf(new Date(year!, month! - 1 + months, date! + days, 12));
 }
 
 const reminderUnits = ['', '', 'gün', 'hafta', 'ay'];
@@ -25,12 +25,12 @@ function entryRow(entry: Row, db: Db): Row {
 }
 
 /** A group's calendar is for its members. */
-const isOpen = (calendar: Row | undefined, { db, user }: Ctx): boolean => {
+const isOpen = (calendar: Row | undefined, { db, user }: CallContext): boolean => {
   const members = db.find(calendar?._key_sis_grup)?.kullanicikeys;
   return !members || members.includes(user._key);
 };
 
-const visible = (ctx: Ctx): Row[] =>
+const visible = (ctx: CallContext): Row[] =>
   ctx.db
     .table('sis_takvim_girdi')
     .filter(entry =>
@@ -99,7 +99,7 @@ export const area: Area = {
       });
     }
   },
-  views: {
+  computedLists: {
     sis_takvim_listele: (_, ctx) => ctx.db.table('sis_takvim').filter(calendar => isOpen(calendar, ctx)),
     sis_tumtakvim_girdi_listele: (_, ctx) => visible(ctx).map(entry => entryRow(entry, ctx.db)),
     sis_takvim_girdi_hatirla: (_, ctx) =>
@@ -115,9 +115,9 @@ export const area: Area = {
           ),
         })),
   },
-  before: {
+  beforeStoring: {
     sis_takvim_girdi(entry, { db, user }, old) {
-      if (!entry.metin) throw refuse('Açıklama boş olamaz.');
+      if (!entry.metin) throw refusal('Açıklama boş olamaz.');
       const { cogalt, tekrarperyoduturu, tekrarperyodu, tekrarsayisi } = entry;
       for (const name of ['cogalt', 'tekrarperyoduturu', 'tekrarperyodu', 'tekrarsayisi', 'mod_txt'])
         delete entry[name];

@@ -1,20 +1,20 @@
 /** Cash boxes and payment plans: what a document needs before it can be paid. */
-import { movementsOf, withBalances } from '../balances.ts';
+import { movementsOf, recordsWithBalances } from '../balances.ts';
 import { companyOf } from '../companies.ts';
-import { type Area, type Ctx, type Db, decimal, type Row } from '../core.ts';
+import { type Area, type CallContext, type Db, decimal, type Row } from '../core.ts';
 import { papers } from './papers.ts';
 import { slips } from './slips.ts';
 
 function seedMoney(db: Db) {
   const [main, coast] = db.table('sis_sube');
-  const { known, plans } = companyOf(db);
+  const { fixedKeys, paymentPlansForSales } = companyOf(db);
   for (const [kasakartkodu, adi, sube, currency] of [
     ['K01', 'Merkez Kasa', main, db.lira],
     ['K02', 'Sahil Kasa', coast, db.lira],
     ['K03', 'Dolar Kasası', main, db.dollar],
   ] as const)
     db.add('scf_kasakart', {
-      _key: known[kasakartkodu] ?? 0n,
+      _key: fixedKeys[kasakartkodu] ?? 0n,
       kasakartkodu,
       kodu: kasakartkodu,
       adi,
@@ -34,7 +34,7 @@ function seedMoney(db: Db) {
     ['05', '30 GÜN TOPTAN', 'A', 30],
   ] as const)
     db.add('scf_odeme_plani', {
-      _key: known[kodu] ?? 0n,
+      _key: fixedKeys[kodu] ?? 0n,
       kodu,
       aciklama,
       vadegun,
@@ -43,8 +43,8 @@ function seedMoney(db: Db) {
       // Wholesale customers buy at the second price.
       fiyatno: kodu === '05' ? 2 : 1,
       // Offered where a sale is paid.
-      elt: plans.test(aciklama) ? 't' : 'f',
-      elt_txt: plans.test(aciklama) ? 'Evet' : 'Hayır',
+      elt: paymentPlansForSales.test(aciklama) ? 't' : 'f',
+      elt_txt: paymentPlansForSales.test(aciklama) ? 'Evet' : 'Hayır',
       fiyatgrupaciklamalari: '',
       // The restaurant has cash and an open account of its own.
       restorandagoster: odemetipi === 'K' || odemetipi === 'G' ? 't' : 'f',
@@ -61,15 +61,15 @@ function seedMoney(db: Db) {
     });
 }
 
-const boxes = (_: Row, ctx: Ctx): Row[] =>
-  withBalances('scf_kasakart', 'kasa', ctx).map(box => ({
+const boxes = (_: Row, ctx: CallContext): Row[] =>
+  recordsWithBalances('scf_kasakart', 'kasa', ctx).map(box => ({
     ...box,
     yerelborc: box.toplamborc,
     yerelalacak: box.toplamalacak,
     firmaadi: ctx.db.table('sis_firma')[0]?.firmaadi ?? '',
   }));
 
-function boxMovements(args: Row, ctx: Ctx): Row[] {
+function boxMovements(args: Row, ctx: CallContext): Row[] {
   const { tarihbaslangic = '', tarihbitis = '9999' } = args.params || {};
   return movementsOf('scf_kasakart', 'kasa', args, ctx)
     .filter(row => row.tarih >= tarihbaslangic && row.tarih <= tarihbitis)
@@ -94,7 +94,7 @@ function boxMovements(args: Row, ctx: Ctx): Row[] {
 
 export const area: Area = {
   ...slips,
-  after: ['stock', 'bank'],
+  dependsOn: ['stock', 'bank'],
   lists: {
     scf3010: 'scf_kasakart_hareket',
     scf3110: 'scf_kasaislemleri_toplu',
@@ -116,16 +116,16 @@ export const area: Area = {
     ...slips.forms,
     scf3001: ['scf_kasakart', { Kasa: '*kasakartkodu# adi _key_sis_sube _key_sis_doviz aciklama durum' }],
   },
-  words: `
+  columnTitles: `
     kasakartkodu   Kasa Kart Kodu
-    ${slips.words}
+    ${slips.columnTitles}
   `,
-  views: {
-    ...slips.views,
+  computedLists: {
+    ...slips.computedLists,
     scf_kasakart_listele: boxes,
     scf_kasakart_hareket_listele: boxMovements,
   },
-  records: `
+  lookups: `
     scf_kasakart             Kasa                  kasakartkodu adi
   `,
 };

@@ -1,8 +1,8 @@
 /** What is printed at the cash desk: receipts, the box's statement, instalments. */
 import { addDays } from '../../src/core/days.ts';
-import { type Paper, type Report, type Row, refuse } from '../core.ts';
+import { type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { listing, sheet } from '../reports/listed.ts';
+import { listReport, recordReport } from '../reports/listed.ts';
 import {
   amount,
   byDay,
@@ -18,8 +18,8 @@ import {
 
 const cashSlip: Report = {
   title: 'Kasa Fişi',
-  fields: () => [record('Kasa Fişi', 'scf3100', 'fisno')],
-  make(param, ctx) {
+  parameterFields: () => [record('Kasa Fişi', 'scf3100', 'fisno')],
+  createContent(param, ctx) {
     const slip = wanted(ctx, keyOf(param._key), 'Lütfen fiş seçiniz!');
     const [account, box, currency] = ['scf_carikart', 'scf_kasa', 'sis_doviz'].map(name =>
       ctx.db.find(slip[`_key_${name}`]),
@@ -27,12 +27,12 @@ const cashSlip: Report = {
     const paid = amount(Number(slip.borc) ? slip.borc : slip.alacak);
     return {
       title: `${slip.turu === 'TAH' ? 'Tahsilat Makbuzu' : 'Kasa Fişi'} ${slip.fisno}`,
-      facts: [
+      details: [
         ['Tarih', `${day(slip.tarih)} ${String(slip.saat ?? '').slice(0, 5)}`],
         ['Cari', account ? `${account.carikartkodu} ${account.unvan}` : ''],
         ['Kasa', String(box?.adi ?? '')],
         ['Açıklama', String(slip.aciklama ?? '')],
-      ].filter(([, value]) => value) as Paper['facts'],
+      ].filter(([, value]) => value) as ReportContent['details'],
       columns: [
         ['Açıklama', 40],
         ['Tutar', 16, 'right'],
@@ -46,8 +46,8 @@ const cashSlip: Report = {
 /** `own`: in the currency of each slip. */
 const boxStatement = (title: string, own = false): Report => ({
   title,
-  fields: ctx => [record('Kasa', 'scf3000', 'kasakartkodu'), ...dates(ctx)],
-  make(param, ctx) {
+  parameterFields: ctx => [record('Kasa', 'scf3000', 'kasakartkodu'), ...dates(ctx)],
+  createContent(param, ctx) {
     const box = wanted(ctx, keyOf(param._key), 'Lütfen kasa seçiniz!');
     const rows = ctx
       .ledger('kasa')
@@ -58,14 +58,14 @@ const boxStatement = (title: string, own = false): Report => ({
     const currencyOf = (row: Row) => String(ctx.db.find(row._key_sis_doviz)?.adi ?? 'TL');
     return {
       title,
-      facts: [['Kasa', `${box.kasakartkodu} ${box.adi}`], period(param)],
+      details: [['Kasa', `${box.kasakartkodu} ${box.adi}`], period(param)],
       columns: [
         ['Tarih', 10],
         ['Fiş No', 14],
         ['Türü', 24],
         ['Giren', 14, 'right'],
         ['Çıkan', 14, 'right'],
-        ...((own ? [['Döviz', 6]] : []) as Paper['columns']),
+        ...((own ? [['Döviz', 6]] : []) as ReportContent['columns']),
       ],
       rows: rows.map(row => [
         day(row.tarih),
@@ -87,7 +87,7 @@ const boxStatement = (title: string, own = false): Report => ({
 /** One instalment, or all that were agreed on with one slip. */
 const instalment: Report = {
   title: 'Taksit Fişi',
-  fields: () => [
+  parameterFields: () => [
     record('Taksit', 'scf4300', 'numarasi'),
     field('_key_toplu', 'Toplu Taksit Fişi', 'lookup', {
       targetscreenid: 'scf4310',
@@ -96,10 +96,10 @@ const instalment: Report = {
       filter: [],
     }),
   ],
-  make(param, { db }) {
+  createContent(param, { db }) {
     const slip = db.find(keyOf(param._key_toplu));
     const one = slip ?? db.find(keyOf(param._key));
-    if (!one) throw refuse('Lütfen taksit seçiniz!');
+    if (!one) throw refusal('Lütfen taksit seçiniz!');
     const account = db.find(one._key_scf_carikart);
     const parts = slip ? 4 : 1;
     const rows = Array.from({ length: parts }, (_, at) => [
@@ -109,7 +109,7 @@ const instalment: Report = {
     ]);
     return {
       title: `Taksit Fişi ${slip?.fisno ?? one.numarasi}`,
-      facts: account ? [['Cari', `${account.carikartkodu} ${account.unvan}`]] : [],
+      details: account ? [['Cari', `${account.carikartkodu} ${account.unvan}`]] : [],
       columns: [
         ['Taksit', 16],
         ['Vade', 12],
@@ -125,9 +125,9 @@ export const papers: Record<string, Report> = {
   scf3101a: cashSlip,
   scf3010a: boxStatement('Kasa Hesap Ekstresi'),
   scf3010b: boxStatement('Kasa Hesap Ekstresi (Dövizli)', true),
-  scf4300a: listing('Cari Hesap Taksitleri', 'scf4300', 'numarasi vade turu durum tutar', {
+  scf4300a: listReport('Cari Hesap Taksitleri', 'scf4300', 'numarasi vade turu durum tutar', {
     of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
   }),
   scf4301a: instalment,
-  scf4311a: sheet('Toplu Taksit Fişi', 'scf4310', 'fisno', 'tarih sube turu tutar yereltutar'),
+  scf4311a: recordReport('Toplu Taksit Fişi', 'scf4310', 'fisno', 'tarih sube turu tutar yereltutar'),
 };

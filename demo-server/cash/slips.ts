@@ -1,6 +1,15 @@
 /** Money that moves through a cash box: slips of thirteen kinds, and invoices that were paid at once. */
 import { onAccount } from '../accounts/side.ts';
-import { type Area, type Ctx, type Db, decimal, newestFirst, type Row, refuse, timeText } from '../core.ts';
+import {
+  type Area,
+  type CallContext,
+  type Db,
+  decimal,
+  newestFirst,
+  type Row,
+  refusal,
+  timeOf,
+} from '../core.ts';
 import { kinds as documents } from '../documents/kinds.ts';
 import { removeDocument } from '../documents/lists.ts';
 import { keyOf } from '../json.ts';
@@ -183,7 +192,7 @@ const isOrdered = (line: Row | undefined, order: bigint, db: Db): boolean =>
     isOrdered(db.find(line._key_scf_irsaliye_kalemi), order, db));
 
 /** What was booked on an account for one invoice, or for those of one order, and what is left of it. */
-function invoicePayments({ params }: Row, ctx: Ctx): Row[] {
+function invoicePayments({ params }: Row, ctx: CallContext): Row[] {
   let open = 0;
   const wanted = keyOf(params?._key);
   const isWanted = (invoice: bigint) =>
@@ -199,7 +208,7 @@ function invoicePayments({ params }: Row, ctx: Ctx): Row[] {
     });
 }
 
-const list = (_: Row, ctx: Ctx): Row[] =>
+const list = (_: Row, ctx: CallContext): Row[] =>
   ctx
     .ledger('kasa')
     .map((row): Row => {
@@ -219,11 +228,11 @@ const list = (_: Row, ctx: Ctx): Row[] =>
     })
     .sort((a, b) => `${b.tarih} ${b.saat ?? ''}`.localeCompare(`${a.tarih} ${a.saat ?? ''}`));
 
-function removeSlip({ key, params }: Row, ctx: Ctx) {
+function removeSlip({ key, params }: Row, ctx: CallContext) {
   const { db } = ctx;
   const own = db.table('scf_kasaislemleri').find(row => row._key === keyOf(key));
   if (own) {
-    if (own.kilitli === 't') throw refuse('Belge kilitlenmiştir. Silinemez!');
+    if (own.kilitli === 't') throw refusal('Belge kilitlenmiştir. Silinemez!');
     db.remove('scf_kasaislemleri', own);
     return { msg: `${own.fisno} numaralı kasa fişi silindi.` };
   }
@@ -236,7 +245,7 @@ function removeSlip({ key, params }: Row, ctx: Ctx) {
   }
   const booking = ctx.ledger('kasa').find(row => row._key === keyOf(key));
   const invoice = booking && db.find(booking._key_scf_fatura);
-  if (!invoice) throw refuse('Kayıt bulunamadı.');
+  if (!invoice) throw refusal('Kayıt bulunamadı.');
   return removeDocument(documents.FAT, invoice, params, db);
 }
 
@@ -266,11 +275,11 @@ export const slips = {
     cari: others('_key_scf_carikart'),
     banka: others('_key_bcs_bankahesabi'),
   },
-  views: {
+  computedLists: {
     scf_kasaislemleri_listele: list,
     scf_fatura_odeme_listele: invoicePayments,
     // Its list knows the day of an exchange as `_date`, whenever that was corrected.
-    scf_doviz_islem_listele: (_: Row, { db }: Ctx) =>
+    scf_doviz_islem_listele: (_: Row, { db }: CallContext) =>
       db
         .table('scf_doviz_islem')
         .map((row): Row => ({ ...row, _date: row.tarih }))
@@ -278,30 +287,32 @@ export const slips = {
   },
   methods: {
     scf_kasaislemleri_sil: removeSlip,
-    scf_toplu_taksit_fisi_sil: (args: Row, ctx: Ctx) => ctx.call('scf_toplu_taksit_sil', args),
+    scf_toplu_taksit_fisi_sil: (args: Row, ctx: CallContext) => ctx.call('scf_toplu_taksit_sil', args),
   },
-  before: {
-    scf_doviz_islem(row: Row, { db }: Ctx) {
+  beforeStoring: {
+    scf_doviz_islem(row: Row, { db }: CallContext) {
       const [incoming, outgoing] = ['', '2'].map(
         n => Number(row[`tutari${n}`]) * Number(row[`dovizkuru${n}`]),
       );
       // An amount is whole in its own currency: up to half a cent is lost.
       const half = 0.005 * Math.max(Number(row.dovizkuru), Number(row.dovizkuru2));
       if (!(incoming! > 0) || Math.abs(incoming! - outgoing!) > half + 1e-6)
-        throw refuse(`İşlem dengede değil: alınan ${incoming!.toFixed(2)}, verilen ${outgoing!.toFixed(2)}.`);
+        throw refusal(
+          `İşlem dengede değil: alınan ${incoming!.toFixed(2)}, verilen ${outgoing!.toFixed(2)}.`,
+        );
       row._key_giden ||= db.nextKey();
       row._date = row.tarih;
     },
-    scf_kasaislemleri(row: Row, ctx: Ctx, old?: Row) {
-      if (old?.kilitli === 't') throw refuse('Belge kilitlenmiştir. Değiştirilemez!');
-      if (!kinds[row.turu]) throw refuse('Fiş türü belirtilmemiş.');
-      if (!row._key_scf_kasa) throw refuse('Kasa seçilmemiş.');
+    scf_kasaislemleri(row: Row, ctx: CallContext, old?: Row) {
+      if (old?.kilitli === 't') throw refusal('Belge kilitlenmiştir. Değiştirilemez!');
+      if (!kinds[row.turu]) throw refusal('Fiş türü belirtilmemiş.');
+      if (!row._key_scf_kasa) throw refusal('Kasa seçilmemiş.');
       const amount = Number(comesIn(row.turu) ? row.borc : row.alacak);
-      if (!(amount > 0)) throw refuse('Tutar sıfırdan büyük olmalıdır.');
-      row.saat ||= timeText(ctx.now());
+      if (!(amount > 0)) throw refusal('Tutar sıfırdan büyük olmalıdır.');
+      row.saat ||= timeOf(ctx.now());
     },
   },
-  samples: {
+  sampleRows: {
     scf_kasaislemleri_toplu: [6, 'fisno tarih _key_scf_kasa borc alacak', {}],
     scf_taksit: [
       14,
@@ -323,8 +334,8 @@ export const slips = {
       'kodu aciklama',
       { aciklama: 'Tek Çekim|3 Taksit|6 Taksit|9 Taksit', elt_txt: 'Evet' },
     ],
-  } satisfies Area['samples'],
-  joins: {
+  } satisfies Area['sampleRows'],
+  joinedColumns: {
     kasakodu: ['_key_scf_kasa.kasakartkodu'],
     dovizturu2: ['_key_sis_doviz2.adi'],
     kasaadi: ['_key_scf_kasa.adi'],
@@ -337,7 +348,7 @@ export const slips = {
     'scf.kasafisi.giderfisi_ontanimlikdv_orani': '20',
     'scf.kasafisi.giderfisi_ontanimlistopaj_orani': '0',
   },
-  words: `
+  columnTitles: `
     scf_kasaislemleri.turu   Fiş Türü        ${Object.entries(kinds)
       .map(kind => kind.join('='))
       .join('|')}

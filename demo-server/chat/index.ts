@@ -1,12 +1,12 @@
 /** Messages between users and in groups, with their files. */
 import { methods as names } from '../../src/core/methods.ts';
-import { type Area, type Ctx, dayText, fail, type Row, timeText } from '../core.ts';
+import { type Area, type CallContext, dayOf, failure, type Row, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 const groupKey = ({ grupkey, _key_sis_chat_grup }: Row) => keyOf(grupkey ?? _key_sis_chat_grup);
 
 /** The messages of one conversation, the newest first. */
-function messagesWith(partner: bigint, { db, user }: Ctx): Row[] {
+function messagesWith(partner: bigint, { db, user }: CallContext): Row[] {
   const own = user._key;
   return db
     .table('sis_chat_mesaj')
@@ -16,14 +16,14 @@ function messagesWith(partner: bigint, { db, user }: Ctx): Row[] {
     .toReversed();
 }
 
-const unread = (rows: Row[], { user }: Ctx) =>
+const unread = (rows: Row[], { user }: CallContext) =>
   rows.filter(row => row._key_sis_kullanici_gonderici !== user._key && !row.okuyanlar.includes(user._key))
     .length;
 
-const groupsOf = ({ db, user }: Ctx) =>
+const groupsOf = ({ db, user }: CallContext) =>
   db.table('sis_chat_grup').filter(group => group.kullanicikeys.includes(user._key));
 
-function conversation(row: Row, ctx: Ctx): Row {
+function conversation(row: Row, ctx: CallContext): Row {
   const messages = messagesWith(row._key, ctx);
   const [last] = messages;
   return {
@@ -35,7 +35,7 @@ function conversation(row: Row, ctx: Ctx): Row {
   };
 }
 
-function conversations({ params = {} }: Row, ctx: Ctx): Row[] {
+function conversations({ params = {} }: Row, ctx: CallContext): Row[] {
   const allowed = (right: unknown) => right !== false && right !== 'False';
   const people = ctx.db
     .table('sis_kullanici')
@@ -55,7 +55,7 @@ function conversations({ params = {} }: Row, ctx: Ctx): Row[] {
   ].map(row => conversation(row, ctx));
 }
 
-const preference = (ctx: Ctx, code: string) =>
+const preference = (ctx: CallContext, code: string) =>
   ctx.db
     .table('sis_kullanici_tercihi')
     .find(row => row.tercihkodu === code && keyOf(row._key_sis_kullanici) === ctx.user._key);
@@ -100,7 +100,7 @@ export const area: Area = {
         okuyanlar: i < 2 ? [demo._key, sales._key] : [from._key],
       });
   },
-  views: { sis_sohbet_listele: conversations },
+  computedLists: { sis_sohbet_listele: conversations },
   methods: {
     [names.okunmayanMesaj]: (_, ctx) => ({
       result: conversations({}, ctx).reduce((sum, row) => sum + row.okunmayanmesaj, 0),
@@ -118,13 +118,14 @@ export const area: Area = {
       );
       return { result: shown.map(({ okuyanlar, data, datatipi, ...row }) => row) };
     },
-    sis_mesaj_gonder({ params }, { db, user, now, unknown }) {
+    sis_mesaj_gonder({ params }, { db, user, now, reportUnknown }) {
       const to = groupKey(params) || keyOf(params._key_sis_kullanici_alici);
-      if (!db.find(to)) throw fail('Alıcı bulunamadı.');
-      if (keyOf(params._key_sis_kullanici_gonderici) !== user._key) unknown('message in another user’s name');
+      if (!db.find(to)) throw failure('Alıcı bulunamadı.');
+      if (keyOf(params._key_sis_kullanici_gonderici) !== user._key)
+        reportUnknown('message in another user’s name');
       const row = db.add('sis_chat_mesaj', {
         mesaj: params.fileName || params.mesaj,
-        tarih: `${dayText(now())} ${timeText(now())}`,
+        tarih: `${dayOf(now())} ${timeOf(now())}`,
         _key_sis_kullanici_gonderici: user._key,
         _key_sis_kullanici_alici: to,
         gonderici: user.kullaniciadi,
@@ -140,13 +141,13 @@ export const area: Area = {
     },
     sis_mesaj_sil({ params }, { db, user }) {
       const row = db.table('sis_chat_mesaj').find(one => one._key === keyOf(params._key));
-      if (!row || row._key_sis_kullanici_gonderici !== user._key) throw fail('Mesaj silinemedi.');
+      if (!row || row._key_sis_kullanici_gonderici !== user._key) throw failure('Mesaj silinemedi.');
       db.remove('sis_chat_mesaj', row);
       return { msg: 'Mesaj silindi.' };
     },
     sis_chatdosya_getir({ params }, { db }) {
       const row = db.find(params.fileKey);
-      if (!row?.dosya) throw fail('Dosya bulunamadı.');
+      if (!row?.dosya) throw failure('Dosya bulunamadı.');
       return { result: { dataType: row.datatipi, data: row.data } };
     },
     sis_okundu_isaretle({ params }, ctx) {
@@ -156,7 +157,7 @@ export const area: Area = {
     },
     sis_grup_sil({ params }, { db, user }) {
       const group = db.find(groupKey(params));
-      if (!group) throw fail('Grup bulunamadı.');
+      if (!group) throw failure('Grup bulunamadı.');
       group.kullanicikeys = group.kullanicikeys.filter((key: bigint) => key !== user._key);
       return { msg: 'Gruptan ayrıldınız.' };
     },

@@ -1,5 +1,5 @@
 /** Cheques and bonds: promised by customers or by the company, and passed on from hand to hand in payrolls. */
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
+import { type Area, type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 import { papers as reports } from './papers.ts';
@@ -192,7 +192,7 @@ const hand = (db: Db, row: Row) => {
   return { hesap: one?.unvan ?? one?.hesapadi ?? '', hesapkodu: one?.carikartkodu ?? one?.hesapkodu ?? '' };
 };
 
-const cheques = (_: Row, { db }: Ctx): Row[] =>
+const cheques = (_: Row, { db }: CallContext): Row[] =>
   db
     .table('bcs_ceksenet')
     .map((row): Row => {
@@ -211,7 +211,7 @@ const cheques = (_: Row, { db }: Ctx): Row[] =>
     })
     .reverse();
 
-const payrolls = (_: Row, { db }: Ctx): Row[] =>
+const payrolls = (_: Row, { db }: CallContext): Row[] =>
   db
     .table('bcs_cs_bordro')
     .map((row): Row => {
@@ -227,7 +227,7 @@ const payrolls = (_: Row, { db }: Ctx): Row[] =>
     })
     .reverse();
 
-const movements = ({ params }: Row, { db }: Ctx): Row[] =>
+const movements = ({ params }: Row, { db }: CallContext): Row[] =>
   db
     .table('bcs_ceksenet')
     .filter(row => !params?._key || row._key === keyOf(params._key))
@@ -282,43 +282,43 @@ export const area: Area = {
     cari: bookings('account', '_key_scf_carikart', '_key_kodu'),
     banka: bookings('bank', '_key_bcs_bankahesabi', '_key_bcs_bankahesabi'),
   },
-  views: {
+  computedLists: {
     bcs_ceksenet_listele: cheques,
     bcs_ceksenet_hareket_listele: movements,
     bcs_cs_bordro_listele: payrolls,
   },
-  before: {
+  beforeStoring: {
     bcs_ceksenet(row, { db }, old) {
       const isProcessed = old && roadOf(db, old).length > 1;
       const fixed = ['tutar', 'vade', '_key_sis_doviz', 'dovizkuru'];
       if (isProcessed && fixed.some(name => String(row[name]) !== String(old[name])))
-        throw refuse('İşlem görmüş çek-senedin tutarı, dövizi ve vadesi değiştirilemez.');
+        throw refusal('İşlem görmüş çek-senedin tutarı, dövizi ve vadesi değiştirilemez.');
     },
     bcs_cs_bordro(row, ctx, old) {
       const { db } = ctx;
-      if (old) throw refuse('Kaydedilmiş bordro değiştirilemez.');
+      if (old) throw refusal('Kaydedilmiş bordro değiştirilemez.');
       const { brings } = kinds[row.turu] ?? {};
-      if (!brings) throw refuse('Bordro türü belirtilmemiş.');
-      if (!row._key_kodu) throw refuse('Cari hesap seçilmemiş.');
-      if (!row.m_ceksenet?.length) throw refuse('Bordroda çek-senet yok.');
+      if (!brings) throw refusal('Bordro türü belirtilmemiş.');
+      if (!row._key_kodu) throw refusal('Cari hesap seçilmemiş.');
+      if (!row.m_ceksenet?.length) throw refusal('Bordroda çek-senet yok.');
       for (const line of row.m_ceksenet) {
-        if (line.turu !== brings) throw refuse('Çek-senet türü bordroya uymuyor.');
-        if (!(Number(line.tutar) > 0)) throw refuse(`${line.serino}: Tutar sıfırdan büyük olmalıdır.`);
+        if (line.turu !== brings) throw refusal('Çek-senet türü bordroya uymuyor.');
+        if (!(Number(line.tutar) > 0)) throw refusal(`${line.serino}: Tutar sıfırdan büyük olmalıdır.`);
         if (brings === 'CEK_KND' && !line._key_bcs_bankahesabi)
-          throw refuse(`${line.serino}: Banka hesabı seçilmemiş.`);
+          throw refusal(`${line.serino}: Banka hesabı seçilmemiş.`);
         if ([...db.table('bcs_ceksenet'), ...row.m_ceksenet].some(sameCheque(line)))
-          throw refuse(`${line.serino} seri numaralı çek-senet daha önce girilmiş.`);
+          throw refusal(`${line.serino} seri numaralı çek-senet daha önce girilmiş.`);
       }
-      row.saat ||= timeText(ctx.now());
+      row.saat ||= timeOf(ctx.now());
       complete(db, row);
     },
   },
-  records: `
+  lookups: `
     bcs_ceksenet             Çek-Senet             portfoyno serino
     bcs_cs_bordro            Çek-Senet Bordrosu    bordrono
     scf_malzeme_baglantisi   Malzeme Bağlantısı    kodu aciklama
   `,
-  words: `
+  columnTitles: `
     portfoyno            Portföy No
     serino               Seri No
     borclu               Borçlu

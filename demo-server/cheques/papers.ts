@@ -1,16 +1,16 @@
 /** What is printed about a cheque: itself, and the way it went. */
-import type { Ctx, Report, Row } from '../core.ts';
+import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { amount, day, record, wanted } from '../reports/reports.ts';
 
 const report = (
   title: string,
-  columns: ReturnType<Report['make']>['columns'],
+  columns: ReturnType<Report['createContent']>['columns'],
   of: (row: Row) => string[],
 ): Report => ({
   title,
-  fields: () => [record('Çek-Senet', 'bcs2000', 'portfoyno')],
-  make(param: Row, ctx: Ctx) {
+  parameterFields: () => [record('Çek-Senet', 'bcs2000', 'portfoyno')],
+  createContent(param: Row, ctx: CallContext) {
     const { _key, portfoyno, serino, borclu, bankaadi, vade, tutar, _key_sis_doviz } = wanted(
       ctx,
       keyOf(param._key),
@@ -25,7 +25,7 @@ const report = (
     ];
     return {
       title: `${title} ${portfoyno}`,
-      facts: facts.filter(([, value]) => value),
+      details: facts.filter(([, value]) => value),
       columns,
       rows: moves.reverse().map(of),
       totals: [['Tutar', `${amount(tutar)} ${ctx.db.find(_key_sis_doviz)?.adi ?? ''}`]],

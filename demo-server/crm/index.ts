@@ -1,8 +1,8 @@
 /** What is to be done, who might buy, and what may come of it. */
-import { type Area, type Db, decimal, fail, type Row, refuse } from '../core.ts';
+import { type Area, type Db, decimal, failure, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { at } from '../names.ts';
-import { listing, sheet } from '../reports/listed.ts';
+import { itemInTurn } from '../names.ts';
+import { listReport, recordReport } from '../reports/listed.ts';
 import { rows } from '../system/definitions.ts';
 
 const keys = (value: unknown): string =>
@@ -52,7 +52,7 @@ function keepTalks(db: Db, task: Row, before: Row[] = []): void {
   task.m_notlar = task.m_notlar.map((line: Row) => {
     const talk = { ...line, _key_scf_carikart: task._key_scf_carikart, _key_gts_gorev: task._key };
     const known = db.table(TALKS).find(one => one._key === line._key);
-    return known ? db.remember(Object.assign(known, talk)) : db.add(TALKS, talk);
+    return known ? db.indexRow(Object.assign(known, talk)) : db.add(TALKS, talk);
   });
 }
 
@@ -76,7 +76,7 @@ const subjects = [
 const task = 'aciklama cariunvan gorevsureciack oncelik_txt planlamatarihi1 planlamatarihi2';
 const ofAccount: [string, string, string] = ['scf1100', 'carikartkodu', '_key_scf_carikart'];
 export const area: Area = {
-  after: ['notes', 'service'],
+  dependsOn: ['notes', 'service'],
   lists: {
     crm1120: 'crm_musteri_kaynak',
     gts1900: 'gts_gorev_tipi',
@@ -90,12 +90,14 @@ export const area: Area = {
     miy miy1000:02 miy1100* miy1200* miy9000:- miy9001:-
   `,
   reports: {
-    gts1000a: listing('Günlük Görev Listesi', 'gts1000', `gorevno ${task}`, {
+    gts1000a: listReport('Günlük Görev Listesi', 'gts1000', `gorevno ${task}`, {
       on: (row, today) => row.planlamatarihi1 <= today && today <= row.planlamatarihi2,
     }),
-    gts1000b: sheet('Görev Çıktısı', 'gts1000', 'gorevno', `${task} note`),
-    miy9000a: listing('Aktivite Raporu', 'gts2000', 'tarih konu note ilgilikullaniciadi', { of: ofAccount }),
-    miy9001a: listing('Teklif Performans Raporu', 'scf2500', 'tarih fisno siparisdurum net', {
+    gts1000b: recordReport('Görev Çıktısı', 'gts1000', 'gorevno', `${task} note`),
+    miy9000a: listReport('Aktivite Raporu', 'gts2000', 'tarih konu note ilgilikullaniciadi', {
+      of: ofAccount,
+    }),
+    miy9001a: listReport('Teklif Performans Raporu', 'scf2500', 'tarih fisno siparisdurum net', {
       of: ofAccount,
     }),
   },
@@ -169,18 +171,18 @@ export const area: Area = {
           : [];
       });
     for (let i = 0; i < 18; i++) {
-      const account = at(db.table('scf_carikart'), i + 2);
-      const type = at(types, i);
+      const account = itemInTurn(db.table('scf_carikart'), i + 2);
+      const type = itemInTurn(types, i);
       const step = type.m_surecler[i % 3];
       const planned = i % 6 !== 5;
       const start = db.day((i % 5) - 2);
       const task = db.add('gts_gorev', {
         gorevno: `GRV${String(i + 1).padStart(5, '0')}`,
-        durum: at(['A', 'A', 'A', 'K', 'A', 'İ'], i),
+        durum: itemInTurn(['A', 'A', 'A', 'K', 'A', 'İ'], i),
         _key_gts_gorev_tipi: type._key,
         _key_gts_gorev_surec: step._key,
-        aciklama: at(subjects, i),
-        note: at(['Bugün aranacak', 'Malzeme hazır', 'Müşteri bekliyor'], i),
+        aciklama: itemInTurn(subjects, i),
+        note: itemInTurn(['Bugün aranacak', 'Malzeme hazır', 'Müşteri bekliyor'], i),
         oncelik: String(1 + (i % 4)),
         planlamadurumu: planned ? 'E' : 'H',
         planlamatarihi1: planned ? start : null,
@@ -191,10 +193,10 @@ export const area: Area = {
         tamamlanmayuzdesi: decimal(25 * (i % 4)),
         ilgilikullanicikeys: keys([(i % 3 ? demo : sales)._key]),
         takipcikullanicikeys: '',
-        _key_sis_departman: at(departments, i)?._key ?? 0,
+        _key_sis_departman: itemInTurn(departments, i)?._key ?? 0,
         _key_scf_carikart: account._key,
         _key_sis_rehber_karti: 0,
-        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
+        _key_scf_satiselemani: itemInTurn(db.table('scf_satiselemani'), i)._key,
         _key_shy_servisformu: (type.kodu === 'SRV' && lastOf(account, 'shy_servisformu')?._key) || 0,
         _user: demo._key,
         m_notlar: [],
@@ -231,15 +233,15 @@ export const area: Area = {
     for (const [i, buyer] of buyers.entries())
       db.add('miy_firsat', {
         kodu: `FRS${String(i + 1).padStart(4, '0')}`,
-        _key_miy_firsat_tipi: at(kinds, i)._key,
+        _key_miy_firsat_tipi: itemInTurn(kinds, i)._key,
         _key_scf_carikart: buyer!._key,
-        aciklama: at(['Yaz sezonu siparişi', 'Yeni depo rafları', 'Yıllık bakım'], i),
+        aciklama: itemInTurn(['Yaz sezonu siparişi', 'Yeni depo rafları', 'Yıllık bakım'], i),
         durum: 'A',
         oncelik: String(1 + (i % 4)),
         olasilik: decimal(20 + 10 * (i % 7)),
         tutar: decimal(12_500 * (i + 1)),
         _key_sis_doviz: db.table('sis_doviz')[0]!._key,
-        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
+        _key_scf_satiselemani: itemInTurn(db.table('scf_satiselemani'), i)._key,
         tarih: db.day(-2 * i),
       });
     rows(
@@ -253,12 +255,12 @@ export const area: Area = {
       },
     );
   },
-  before: {
+  beforeStoring: {
     gts_gorev(task) {
       for (const name of ['ilgilikullanicikeys', 'takipcikullanicikeys']) task[name] = keys(task[name]);
     },
   },
-  stored: {
+  afterStoring: {
     gts_gorev(task, { db, user, today }, old) {
       keepTalks(db, task, old?.m_notlar);
       const step = stepOf(db, task);
@@ -266,7 +268,7 @@ export const area: Area = {
     },
     gts_notlar: (talk, { db }) => tellTasks(db, talk),
   },
-  views: {
+  computedLists: {
     gts_gorev_listele({ params }, { db, today }) {
       const { _kullanicikey: user, _baglibelgekey: document } = params || {};
       return db
@@ -290,7 +292,7 @@ export const area: Area = {
     gts_toplu_gorev_guncelle: (args, ctx) => ctx.call('gts_gorev_guncelle', args),
     gts_notlar_sil({ key }, { db }) {
       const talk = db.table(TALKS).find(one => one._key === keyOf(key));
-      if (!talk) throw fail('Kayıt bulunamadı.');
+      if (!talk) throw failure('Kayıt bulunamadı.');
       talk._key_gts_gorev = 0n;
       tellTasks(db, talk);
       db.remove(TALKS, talk);
@@ -299,15 +301,15 @@ export const area: Area = {
     // Its steps go with it; what was said about it doesn't.
     gts_gorev_sil({ key }, { db }) {
       const task = db.find(key);
-      if (!task) throw fail('Kayıt bulunamadı.');
+      if (!task) throw failure('Kayıt bulunamadı.');
       if (db.table(TALKS).some(isOf(task)))
-        throw refuse('Bu kayıt başka kayıtlarda kullanıldığı için silinemez.');
+        throw refusal('Bu kayıt başka kayıtlarda kullanıldığı için silinemez.');
       for (const step of db.table(STEPS).filter(isOf(task))) db.remove(STEPS, step);
       db.remove('gts_gorev', task);
       return { msg: 'Kayıt silindi.' };
     },
   },
-  joins: {
+  joinedColumns: {
     durum_txt: [
       row => ('gorevno' in row || 'olasilik' in row ? (states[row.durum] ?? row.durum) : undefined),
     ],
@@ -323,11 +325,11 @@ export const area: Area = {
           : undefined,
     ],
   },
-  records: `
+  lookups: `
     gts_gorev_tipi    Görev Tipi      kodu aciklama
     miy_firsat_tipi   Fırsat Tipi     kodu aciklama
   `,
-  words: `
+  columnTitles: `
     gts_gorev.aciklama    Konu
     gts_gorev.durum       Durum                 A=Açık|K=Kapalı|İ=İptal
     gts_gorev.oncelik     Öncelik               1=Düşük|2=Normal|3=Yüksek|4=Acil

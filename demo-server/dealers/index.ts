@@ -1,21 +1,21 @@
 /** Companies that run the ERP, their dealers and their servers. */
-import { type Area, type Ctx, decimal, type Row, refuse } from '../core.ts';
-import { at, firm, taxNumber } from '../names.ts';
-import { sheet } from '../reports/listed.ts';
+import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
+import { firmName, itemInTurn, taxNumber } from '../names.ts';
+import { recordReport } from '../reports/listed.ts';
 import { rows } from '../system/definitions.ts';
 
-const memberOf = (params: Row, { db }: Ctx): Row => {
+const memberOf = (params: Row, { db }: CallContext): Row => {
   const member = db.table('nuv_uye').find(row => row.uyekodu === params.uyekodu);
-  if (!member) throw refuse('Üye bulunamadı.');
+  if (!member) throw refusal('Üye bulunamadı.');
   return member;
 };
-const note = (member: Row, ctx: Ctx, text: string) => {
+const note = (member: Row, ctx: CallContext, text: string) => {
   const time = ctx.now().toTimeString().slice(0, 8);
   member.kayitlar = [...member.kayitlar, `200 LOG 000 ${ctx.today()} ${time} ${text}`];
 };
 const change =
   (running: boolean, text: string) =>
-  ({ kart }: Row, ctx: Ctx) => {
+  ({ kart }: Row, ctx: CallContext) => {
     for (const uyekodu of kart.uyekodlari) {
       const member = memberOf({ uyekodu }, ctx);
       member.calisiyor = running;
@@ -25,7 +25,7 @@ const change =
   };
 const log =
   (database: boolean) =>
-  ({ params }: Row, ctx: Ctx) => {
+  ({ params }: Row, ctx: CallContext) => {
     const lines: string[] = memberOf(params, ctx).kayitlar.slice(-params.satirsayisi);
     const sonuc = lines.map(line => (database ? line.replace('LOG', 'DBLOG') : line)).join('\n');
     return { result: { durum: 'tamam', sonuc, mesaj: 'Kayıtlar getirildi.' } };
@@ -39,7 +39,7 @@ export const area: Area = {
   },
   rights: 'gen.nuv nuv2250* nuv3100:01,03,05-06,09-10',
   reports: {
-    nuv2251a: sheet(
+    nuv2251a: recordReport(
       'Teklif Fişi',
       'nuv2250',
       'teklifno',
@@ -55,10 +55,10 @@ export const area: Area = {
       'TIC Temel ticari Ticari Paket|OTL Temel otel Otel Paketi|URT Ek uretim Üretim Eklentisi|EFT Ek efatura E-Fatura Kontörü',
     );
     for (let i = 0; i < 14; i++) {
-      const dealer = at(dealers, i % 3 ? 0 : 1);
+      const dealer = itemInTurn(dealers, i % 3 ? 0 : 1);
       const member = db.add('nuv_uye', {
         uyekodu: `uye${String(i + 1).padStart(3, '0')}`,
-        firmaunvani: firm(i + 20),
+        firmaunvani: firmName(i + 20),
         turu: i % 4 ? 'Standart' : 'Kurumsal',
         kullanicisayisi_ticari: 3 + i,
         kullanicisayisi_mobil: 2 + (i % 5),
@@ -105,7 +105,7 @@ export const area: Area = {
     nuv_sunucu_guvenli_guncelle: change(true, 'Sunucu güncellendi'),
     nuv_guncelleme_tarihi_gir({ kart }, { db }) {
       const member = db.find(kart._key_nuv_uye);
-      if (!member) throw refuse('Üye bulunamadı.');
+      if (!member) throw refusal('Üye bulunamadı.');
       member.guncellemetarihi = kart.guncelleme_tarihi;
       return { msg: 'Güncelleme tarihi kaydedildi.' };
     },
@@ -130,7 +130,7 @@ export const area: Area = {
     nuv_sunucu_kayitlari_getir: log(false),
     nuv_veritabani_kayitlari_getir: log(true),
   },
-  words: `
+  columnTitles: `
     uyekodu                 Üye Kodu
     firmaunvani             Firma Ünvanı
     kullanicisayisi_ticari  Masaüstü Kullanıcı     numeric:0

@@ -1,6 +1,6 @@
 /** Turns many dispatch notes or orders into invoices or dispatch notes at once, one for each account. */
 import { shelfBatches } from '../../src/core/methods.ts';
-import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
+import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { unitOf } from './cards.ts';
 import { big, unitFactor, written } from './compute.ts';
@@ -16,7 +16,7 @@ const nextKind: Record<string, Record<string, string>> = {
 };
 
 /** The serials and lots that were taken from the shelves for a line; those of an earlier document of the slip came first. */
-function numbersFor(line: Row, slip: bigint, { db }: Ctx): Row[] {
+function numbersFor(line: Row, slip: bigint, { db }: CallContext): Row[] {
   let left = big(line.anamiktar);
   return db
     .table('scf_rafyeri_fisi_kalemi')
@@ -47,10 +47,10 @@ function variantsFor(line: Row): Row[] {
   });
 }
 
-function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx: Ctx): Reply {
+function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx: CallContext): Reply {
   const wanted = (Array.isArray(keys) ? keys : []).map(keyOf);
   const docs = ctx.db.table(from.table).filter(row => wanted.includes(row._key));
-  if (!docs.length) throw refuse('Aktarılacak belge seçilmedi.');
+  if (!docs.length) throw refusal('Aktarılacak belge seçilmedi.');
   const groups = Map.groupBy(docs, doc => `${doc._key_scf_carikart} ${doc.turu}`);
   const numbers: string[] = [];
   for (const rows of groups.values()) {
@@ -87,14 +87,14 @@ function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx:
 }
 
 const { notesOut, ordersOut, ordersIn } = shelfBatches;
-const unheardOf = ({ islem }: Row) => refuse(`Bilinmeyen işlem: ${islem}`);
+const unheardOf = ({ islem }: Row) => refusal(`Bilinmeyen işlem: ${islem}`);
 
-export function invoiceDispatchNotes({ kart = {} }: Row, ctx: Ctx): Reply {
+export function invoiceDispatchNotes({ kart = {} }: Row, ctx: CallContext): Reply {
   if (kart.islem !== notesOut) throw unheardOf(kart);
   return convert(kinds.IRS, kart.aktarilanIrsaliye, 'FAT', kart, ctx);
 }
 
-export function convertOrders({ kart = {} }: Row, ctx: Ctx): Reply {
+export function convertOrders({ kart = {} }: Row, ctx: CallContext): Reply {
   const into = (['FAT', 'IRS'] as const).find(type => [ordersOut[type], ordersIn[type]].includes(kart.islem));
   if (!into) throw unheardOf(kart);
   return convert(kinds.SIP, kart.aktarilanSiparis, into, kart, ctx);

@@ -1,5 +1,5 @@
 /** Stock and service cards, currencies and references as a document needs them. */
-import { type Db, type Row, refuse } from '../core.ts';
+import { type Db, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import type { Kind } from './kinds.ts';
 
@@ -15,7 +15,7 @@ export const unitOf = (card: Row | undefined, key?: unknown): Row | undefined =>
 /** The unit that a client names; none is the card's first one. */
 export function namedUnit(card: Row, key: unknown): Row | undefined {
   const unit = unitOf(card, key);
-  if (keyOf(key) && unit?._key !== keyOf(key)) throw refuse(`${card.aciklama} için böyle bir birim yok.`);
+  if (keyOf(key) && unit?._key !== keyOf(key)) throw refusal(`${card.aciklama} için böyle bir birim yok.`);
   return unit;
 }
 

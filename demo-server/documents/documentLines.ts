@@ -1,5 +1,5 @@
 /** The lines of an open document: new ones, changes, and their serials, lots and variants. */
-import { type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
+import { type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { isService, namedUnit, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
@@ -25,7 +25,7 @@ function priceSlot(db: Db, { doc, kind, turu }: Session): number {
 }
 export const planHasPrices = (db: Db, plan: unknown): boolean => Number(db.find(plan)?.fiyatno) > 1;
 
-function takePrice(session: Session, line: Row, ctx: Ctx) {
+function takePrice(session: Session, line: Row, ctx: CallContext) {
   const card = ctx.db.find(line[session.kind.card]);
   const unit = unitOf(card, line[session.kind.unit]);
   const wanted = priceSlot(ctx.db, session);
@@ -40,7 +40,7 @@ function takePrice(session: Session, line: Row, ctx: Ctx) {
 }
 
 /** What the shelf says is what the till takes: a branch's campaign goes before the list's retail price. */
-const campaignFor = ({ doc, kind }: Session, card: Row | undefined, { db }: Ctx): Row | undefined =>
+const campaignFor = ({ doc, kind }: Session, card: Row | undefined, { db }: CallContext): Row | undefined =>
   db
     .table('scf_fiyatkart')
     .find(
@@ -52,7 +52,7 @@ const campaignFor = ({ doc, kind }: Session, card: Row | undefined, { db }: Ctx)
     );
 
 /** The prices of the document's payment plan, on every line that isn't a gift. */
-export function applyPlan(session: Session, ctx: Ctx) {
+export function applyPlan(session: Session, ctx: CallContext) {
   for (const line of session.doc.m_kalemler) {
     if (line.hediye) continue;
     takePrice(session, line, ctx);
@@ -60,7 +60,7 @@ export function applyPlan(session: Session, ctx: Ctx) {
   }
 }
 
-function takeCard(session: Session, line: Row, card: Row, unit: unknown, ctx: Ctx) {
+function takeCard(session: Session, line: Row, card: Row, unit: unknown, ctx: CallContext) {
   const { kind, turu, doc } = session;
   const vat = isPurchase(kind, turu)
     ? card.kdvalis
@@ -84,9 +84,10 @@ const lineNumbers = [
 ];
 const lineTexts = ['kdvtevkifatkodu', 'note', 'note2', 'teslimattarihi', 'ihtiyactarihi'];
 
-export function newLine(session: Session, card: Row, unit: unknown, ctx: Ctx): Row {
+export function newLine(session: Session, card: Row, unit: unknown, ctx: CallContext): Row {
   const { doc, kind } = session;
-  if (sub(kind, session.turu)?.service && !isService(card)) throw refuse('Hizmet faturasına stok eklenemez.');
+  if (sub(kind, session.turu)?.service && !isService(card))
+    throw refusal('Hizmet faturasına stok eklenemez.');
   const line: Row = {
     _key: 0n,
     miktar: written(big(1)),
@@ -124,12 +125,12 @@ export function newLine(session: Session, card: Row, unit: unknown, ctx: Ctx): R
 
 export const cardOf = (db: Db, key: unknown): Row => {
   const card = db.find(key);
-  if (!card?.m_birimler) throw refuse('Stok ya da hizmet kartı bulunamadı.');
+  if (!card?.m_birimler) throw refusal('Stok ya da hizmet kartı bulunamadı.');
   return card;
 };
 
 /** Variants and serials decide how much a line holds. Their quantities are in the main unit. */
-export function sumDetails(session: Session, line: Row, ctx: Ctx) {
+export function sumDetails(session: Session, line: Row, ctx: CallContext) {
   const details: Row[] = line.m_varyantlar.length ? line.m_varyantlar : line.m_seriler;
   const sum = details.reduce((all, row) => all.plus(big(row.miktar)), big(0));
   const one = big(line.anamiktar).eq(0)
@@ -141,7 +142,7 @@ export function sumDetails(session: Session, line: Row, ctx: Ctx) {
 
 export const lineAt = ({ doc }: Session, index: unknown): Row => {
   const line = doc.m_kalemler[Number(index ?? -1)];
-  if (!line) throw refuse('Kalem bulunamadı.');
+  if (!line) throw refusal('Kalem bulunamadı.');
   return line;
 };
 
@@ -149,7 +150,7 @@ const recomputing =
   /^(miktar|birimfiyati|yerelbirimfiyati|anabirimfiyati|tutari|indirim([1-5]|toplam|tutari)|kdv|kdvtevkifatorani|dovizkuru)$/;
 
 /** Stores one field of a line and what follows from it, or refuses it and leaves the line alone. */
-export function setLine(session: Session, line: Row, name: string, value: unknown, ctx: Ctx) {
+export function setLine(session: Session, line: Row, name: string, value: unknown, ctx: CallContext) {
   const { db } = ctx;
   const { kind } = session;
   if (name === kind.card) {
@@ -166,12 +167,12 @@ export function setLine(session: Session, line: Row, name: string, value: unknow
     recompute(session, line, 'dovizkuru', ctx);
   } else if (recomputing.test(name)) {
     const typed = readNumber(value);
-    if (typed.lt(0)) throw refuse('Eksi değer girilemez.');
+    if (typed.lt(0)) throw refusal('Eksi değer girilemez.');
     if (/^indirim([1-5]|toplam)$/.test(name) && typed.gt(100))
-      throw refuse('İndirim oranı %100 değerini aşamaz.');
+      throw refusal('İndirim oranı %100 değerini aşamaz.');
     const detailed = line.m_seriler.length || line.m_varyantlar.length;
     if (name === 'miktar' && detailed && !typed.eq(big(line.miktar)))
-      throw refuse('Seri, lot ya da varyant girilen kalemin miktarı buradan değiştirilemez.');
+      throw refusal('Seri, lot ya da varyant girilen kalemin miktarı buradan değiştirilemez.');
     line[name] = written(typed);
     recompute(session, line, name, ctx);
   } else if (name === 'kdvdurumu') {
@@ -184,12 +185,12 @@ export function setLine(session: Session, line: Row, name: string, value: unknow
     Object.assign(line, { kdvtevkifatkodu: code?.kodu ?? '', kdvtevkifatorani: written(big(code?.orani)) });
     recompute(session, line, name, ctx);
   } else if (!(name in line)) {
-    ctx.unknown(`field ${kind.table}_kalemi.${name}`);
-    throw refuse(`Bilinmeyen alan: ${name}`);
+    ctx.reportUnknown(`field ${kind.table}_kalemi.${name}`);
+    throw refusal(`Bilinmeyen alan: ${name}`);
   } else line[name] = name.startsWith('_key_') ? keyOf(value) : (value ?? '');
 }
 
-export function changeLine(args: Row, ctx: Ctx): Reply {
+export function changeLine(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const line = lineAt(session, args.kalem_index);
   setLine(session, line, args.veri_key, args.deger, ctx);
@@ -209,12 +210,12 @@ function hold({ kept }: Session, row: Row, verb: unknown) {
   if (verb === 'pop_line' || verb === 'pop_n_forget_line' || verb === 'delete_line') kept.delete(row);
 }
 
-export function lineVerb(args: Row, ctx: Ctx): Reply {
+export function lineVerb(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const line = lineAt(session, args.kalem_index);
   const { doc, kind } = session;
   if (args.islem_tipi === 'delete_line') {
-    if (line._key_scf_promosyon) throw refuse('Promosyon uygulanan satırlar silinemez.');
+    if (line._key_scf_promosyon) throw refusal('Promosyon uygulanan satırlar silinemez.');
     if (kind.type === 'FAT' && line._key_scf_irsaliye_kalemi)
       session.gone.push(line._key_scf_irsaliye_kalemi);
     doc.m_kalemler = doc.m_kalemler.filter((row: Row) => row !== line);
@@ -226,7 +227,7 @@ export function lineVerb(args: Row, ctx: Ctx): Reply {
     : { result: showLine(session, line, ctx) };
 }
 
-export function changeDetail(args: Row, ctx: Ctx): Reply {
+export function changeDetail(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const line = lineAt(session, args.kalem_index);
   const list = args.detay_tipi === 'detay_varyant' ? 'm_varyantlar' : 'm_seriler';
@@ -235,7 +236,7 @@ export function changeDetail(args: Row, ctx: Ctx): Reply {
   const row =
     rows.find(one => one._key === keyOf(args.detay_index)) ??
     rows[Number(value.detay_index ?? args.detay_index)];
-  if (!row) throw refuse('Satır bulunamadı.');
+  if (!row) throw refusal('Satır bulunamadı.');
   if (args.islem_tipi === 'delete_line') line[list] = rows.filter(one => one !== row);
   for (const name of ['miktar', 'birimfiyati'])
     if (name in value) row[name] = written(readNumber(value[name]));
@@ -256,12 +257,12 @@ export function changeDetail(args: Row, ctx: Ctx): Reply {
 }
 
 /** Footer items: pushing none adds one. */
-export function footerVerb(args: Row, ctx: Ctx): Reply {
+export function footerVerb(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { doc } = session;
   let index = Number(args.alt_index ?? -1);
   if (args.alt_index === null || args.alt_index === undefined || args.alt_index === '') {
-    if (args.islem_tipi !== 'push_line') throw refuse('Alt kalem bulunamadı.');
+    if (args.islem_tipi !== 'push_line') throw refusal('Alt kalem bulunamadı.');
     index =
       doc.m_altlar.push({
         _key: 0n,
@@ -277,7 +278,7 @@ export function footerVerb(args: Row, ctx: Ctx): Reply {
       }) - 1;
   }
   const item = doc.m_altlar[index];
-  if (!item) throw refuse('Alt kalem bulunamadı.');
+  if (!item) throw refusal('Alt kalem bulunamadı.');
   hold(session, item, args.islem_tipi);
   if (args.islem_tipi === 'delete_line') doc.m_altlar = doc.m_altlar.filter((row: Row) => row !== item);
   total(session);
@@ -286,16 +287,16 @@ export function footerVerb(args: Row, ctx: Ctx): Reply {
 
 const footerNumbers = new Set(['oran', 'tutar', 'kdv', 'dovizkuru']);
 
-export function changeFooter(args: Row, ctx: Ctx): Reply {
+export function changeFooter(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const item = session.doc.m_altlar[Number(args.alt_index ?? -1)];
-  if (!item) throw refuse('Alt kalem bulunamadı.');
+  if (!item) throw refusal('Alt kalem bulunamadı.');
   const before = structuredClone(item);
   const pairs: Row[] = args.veriler?.length ? args.veriler : [{ veri_key: args.veri_key, deger: args.deger }];
   for (const { veri_key: name, deger } of pairs) {
     if (!(name in item)) {
-      ctx.unknown(`field m_altlar.${name}`);
-      throw refuse(`Bilinmeyen alan: ${name}`);
+      ctx.reportUnknown(`field m_altlar.${name}`);
+      throw refusal(`Bilinmeyen alan: ${name}`);
     }
     if (name.startsWith('_key_')) item[name] = keyOf(deger);
     else item[name] = footerNumbers.has(name) ? written(readNumber(deger)) : (deger ?? '');
@@ -306,13 +307,13 @@ export function changeFooter(args: Row, ctx: Ctx): Reply {
   if (big(session.doc.toplam).lt(0)) {
     copyInto(item, before);
     total(session);
-    throw refuse('İndirim belge toplamını aşamaz.');
+    throw refusal('İndirim belge toplamını aşamaz.');
   }
   return { result: showFooters(session, ctx)[Number(args.alt_index)] };
 }
 
 /** Picked stocks and services, return lines, and the lines of a document that is being rebuilt. */
-export function addLines(args: Row, ctx: Ctx): Reply {
+export function addLines(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
   const lines = (args.mlzm_hizmet_list ?? []).map((row: Row) => {
@@ -359,7 +360,7 @@ export function addLines(args: Row, ctx: Ctx): Reply {
 }
 
 /** One variant of the line's card, named by its own key or by the keys of its properties. */
-export function newVariant(line: Row, given: Row, { db }: Ctx): Row {
+export function newVariant(line: Row, given: Row, { db }: CallContext): Row {
   const card = db.find(line._key_kalemturu) ?? db.find(line._key_scf_stokkart);
   const properties = Object.keys(given).filter(
     name => /^_key_scf_stokkart_ozellik\d$/.test(name) && keyOf(given[name]),
@@ -369,7 +370,7 @@ export function newVariant(line: Row, given: Row, { db }: Ctx): Row {
       one._key === keyOf(given._key_varyant ?? given._key) ||
       (properties.length > 0 && properties.every(name => keyOf(one[name]) === keyOf(given[name]))),
   );
-  if (!variant) throw refuse(`${card?.aciklama ?? 'Stok'} için böyle bir varyant yok.`);
+  if (!variant) throw refusal(`${card?.aciklama ?? 'Stok'} için böyle bir varyant yok.`);
   return {
     _key: db.nextKey(),
     _key_varyant: variant._key,

@@ -1,6 +1,6 @@
 /** Changes of a document's header, with the questions they raise. */
-import type { Ctx, Reply, Row } from '../core.ts';
-import { refuse } from '../core.ts';
+import type { CallContext, Reply, Row } from '../core.ts';
+import { refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter } from '../system/parameters.ts';
 import { applyPlan, planHasPrices } from './documentLines.ts';
@@ -13,7 +13,7 @@ const said = (answer: unknown) => answer === true || answer === 'true' || answer
 const spread = new Set(['_key_scf_odeme_plani', '_key_scf_satiselemani']);
 
 /** A question that must be answered before the change is stored. */
-function questionFor(session: Session, name: string, value: unknown, ctx: Ctx): Row | undefined {
+function questionFor(session: Session, name: string, value: unknown, ctx: CallContext): Row | undefined {
   const { doc, kind } = session;
   const to =
     name === kind.warehouse
@@ -27,7 +27,12 @@ function questionFor(session: Session, name: string, value: unknown, ctx: Ctx): 
 }
 
 /** What the user should know or decide once the change is stored. */
-function afterwards({ doc, kind, stored, turu }: Session, name: string, params: Row, ctx: Ctx): Row[] {
+function afterwards(
+  { doc, kind, stored, turu }: Session,
+  name: string,
+  params: Row,
+  ctx: CallContext,
+): Row[] {
   const account = ctx.db.find(doc._key_scf_carikart);
   if (name === '_key_scf_carikart' && account) {
     const notes: Row[] = account.uyarinotu ? [{ 'info.carinot': account.uyarinotu }] : [];
@@ -42,7 +47,7 @@ function afterwards({ doc, kind, stored, turu }: Session, name: string, params: 
   return [];
 }
 
-export function changeHeader(args: Row, ctx: Ctx): Reply {
+export function changeHeader(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { doc } = session;
   const params: Row = args.params && typeof args.params === 'object' ? args.params : {};
@@ -52,8 +57,8 @@ export function changeHeader(args: Row, ctx: Ctx): Reply {
     : [{ veri_key: args.veri_key, deger: args.deger }];
   for (const { veri_key } of pairs)
     if (!(veri_key in doc) || !own(veri_key)) {
-      ctx.unknown(`field ${session.kind.table}.${veri_key}`);
-      throw refuse(`Bilinmeyen alan: ${veri_key}`);
+      ctx.reportUnknown(`field ${session.kind.table}.${veri_key}`);
+      throw refusal(`Bilinmeyen alan: ${veri_key}`);
     }
 
   // A whole list of values is a document that is being rebuilt: nothing to ask, and the account must come first.

@@ -17,7 +17,7 @@ import { documentTemplate } from './template.ts';
 import { transfer } from './transfer.ts';
 
 export const area: Area = {
-  after: ['cash'],
+  dependsOn: ['cash'],
   lists: {
     scf2200: 'scf_siparis',
     scf2210: 'scf_irsaliye',

@@ -1,8 +1,8 @@
 /** The documents and their lines as lists show them, with the states that follow from other documents. */
 import { APPROVED_REQUEST, UNORDERED_REQUEST } from '../../src/core/documentKinds.ts';
-import { inPeriod } from '../balances.ts';
-import type { Area, Ctx, Db, Row } from '../core.ts';
-import { newestFirst, refuse } from '../core.ts';
+import { periodFilter } from '../balances.ts';
+import type { Area, CallContext, Db, Row } from '../core.ts';
+import { newestFirst, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { codeOf, unitName, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
@@ -67,14 +67,14 @@ function madeFrom(db: Db, from: Kind, into: Kind): Map<bigint, Row> {
   return found;
 }
 
-function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
+function headRows(kind: Kind, args: Row, { db }: CallContext): Row[] {
   const carried = carriedOn(db);
   const invoices = ['IRS', 'TSL'].includes(kind.type) ? madeFrom(db, kind, kinds.FAT) : undefined;
   const notes = kind.type === 'TSL' ? madeFrom(db, kind, kinds.IRS) : undefined;
   const slips = kind.type === 'SIP' ? madeFrom(db, kind, kinds.TSL) : undefined;
   return db
     .table(kind.table)
-    .filter(inPeriod(args, db))
+    .filter(periodFilter(args, db))
     .map(doc => {
       const name = sub(kind, doc.turu)?.name ?? kind.title;
       const plan = db.find(doc._key_scf_odeme_plani);
@@ -174,7 +174,7 @@ const unitColumn: Record<string, string> = {
   TLP: 'talepbirimi',
 };
 
-function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
+function lineRows(kind: Kind, args: Row, ctx: CallContext): Row[] {
   const { db } = ctx;
   const carried = carriedOn(db);
   const returned = returnedOf(db);
@@ -231,7 +231,7 @@ function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
 }
 
 /** One row per variant of a line. */
-const variantRows = (kind: Kind, args: Row, ctx: Ctx): Row[] =>
+const variantRows = (kind: Kind, args: Row, ctx: CallContext): Row[] =>
   lineRows(kind, args, ctx).flatMap(line =>
     line.m_varyantlar.map((row: Row) => {
       const variant = ctx.db.find(row._key_varyant) ?? {};
@@ -246,19 +246,19 @@ const variantRows = (kind: Kind, args: Row, ctx: Ctx): Row[] =>
     }),
   );
 
-function remove(kind: Kind, { key, params }: Row, { db }: Ctx) {
+function remove(kind: Kind, { key, params }: Row, { db }: CallContext) {
   const doc = db.table(kind.table).find(row => row._key === keyOf(key));
-  if (!doc) throw refuse('Belge bulunamadı.');
-  if (doc.kasa === 'K') throw refuse('Kasa işlemine bağlı fatura kasa işlemlerinden silinir.');
+  if (!doc) throw refusal('Belge bulunamadı.');
+  if (doc.kasa === 'K') throw refusal('Kasa işlemine bağlı fatura kasa işlemlerinden silinir.');
   return removeDocument(kind, doc, params, db);
 }
 
 export function removeDocument(kind: Kind, doc: Row, params: Row | undefined, db: Db) {
-  if (doc.kilitli === 't') throw refuse(`${doc.fisno} numaralı belge kilitli, silinemez.`);
-  if (doc.muhasebelesme === 'M') throw refuse(`${doc.fisno} numaralı belge muhasebeleşmiş, silinemez.`);
+  if (doc.kilitli === 't') throw refusal(`${doc.fisno} numaralı belge kilitli, silinemez.`);
+  if (doc.muhasebelesme === 'M') throw refusal(`${doc.fisno} numaralı belge muhasebeleşmiş, silinemez.`);
   const carried = carriedOn(db);
   if (doc.iptal !== 'X' && doc.m_kalemler.some((line: Row) => carried.has(line._key)))
-    throw refuse(`${doc.fisno} numaralı belge başka bir belgeye aktarılmış, silinemez.`);
+    throw refusal(`${doc.fisno} numaralı belge başka bir belgeye aktarılmış, silinemez.`);
   const notes = new Set<Row>();
   if (params?.deleteIrsaliyeler === true)
     for (const line of doc.m_kalemler) {
@@ -271,12 +271,12 @@ export function removeDocument(kind: Kind, doc: Row, params: Row | undefined, db
 }
 
 /** A cancelled document stays where it is and counts no more. */
-function cancel(kind: Kind, row: Row, { db }: Ctx, old?: Row) {
+function cancel(kind: Kind, row: Row, { db }: CallContext, old?: Row) {
   if (!old || row.iptal !== 'X' || old.iptal === 'X') return;
-  if (old.muhasebelesme === 'M') throw refuse('Muhasebeleşmiş belge iptal edilemez.');
+  if (old.muhasebelesme === 'M') throw refusal('Muhasebeleşmiş belge iptal edilemez.');
   const carried = carriedOn(db);
   if (kind.type !== 'FAT' && old.m_kalemler.some((line: Row) => carried.has(line._key)))
-    throw refuse('Faturalanmış irsaliye iptal edilemez.');
+    throw refusal('Faturalanmış irsaliye iptal edilemez.');
   if (row.irsaliyeiptal === true)
     for (const line of old.m_kalemler) {
       const note = db.find(db.find(line._key_scf_irsaliye_kalemi)?._key_scf_irsaliye);
@@ -285,30 +285,33 @@ function cancel(kind: Kind, row: Row, { db }: Ctx, old?: Row) {
   delete row.irsaliyeiptal;
 }
 
-function approve(kind: Kind, { key, params }: Row, { db }: Ctx) {
+function approve(kind: Kind, { key, params }: Row, { db }: CallContext) {
   const wanted = (Array.isArray(key) ? key : [key]).map(keyOf);
   const docs = db.table(kind.table).filter(row => wanted.includes(row._key));
-  if (!docs.length) throw refuse('Belge bulunamadı.');
+  if (!docs.length) throw refusal('Belge bulunamadı.');
   for (const doc of docs) doc.onay = params?.durum;
   return { msg: 'Onay durumu değiştirildi.' };
 }
 
-export const documentLists: Pick<Area, 'views' | 'methods' | 'before'> = {
-  views: Object.fromEntries(
+export const documentLists: Pick<Area, 'computedLists' | 'methods' | 'beforeStoring'> = {
+  computedLists: Object.fromEntries(
     all.flatMap(kind => [
-      [`${kind.table}_listele`, (args: Row, ctx: Ctx) => headRows(kind, args, ctx).sort(newestFirst)],
-      [`${kind.table}_listele_ayrintili`, (args: Row, ctx: Ctx) => lineRows(kind, args, ctx)],
-      [`${kind.table}_listele_ayrintili_varyantli`, (args: Row, ctx: Ctx) => variantRows(kind, args, ctx)],
+      [`${kind.table}_listele`, (args: Row, ctx: CallContext) => headRows(kind, args, ctx).sort(newestFirst)],
+      [`${kind.table}_listele_ayrintili`, (args: Row, ctx: CallContext) => lineRows(kind, args, ctx)],
+      [
+        `${kind.table}_listele_ayrintili_varyantli`,
+        (args: Row, ctx: CallContext) => variantRows(kind, args, ctx),
+      ],
     ]),
   ),
   methods: {
     ...Object.fromEntries(
-      all.map(kind => [`${kind.table}_sil`, (args: Row, ctx: Ctx) => remove(kind, args, ctx)]),
+      all.map(kind => [`${kind.table}_sil`, (args: Row, ctx: CallContext) => remove(kind, args, ctx)]),
     ),
     scf_siparis_onayla: (args, ctx) => approve(kinds.SIP, args, ctx),
     scf_teklif_onayla: (args, ctx) => approve(kinds.TEK, args, ctx),
   },
-  before: {
+  beforeStoring: {
     scf_fatura: (row, ctx, old) => cancel(kinds.FAT, row, ctx, old),
     scf_irsaliye: (row, ctx, old) => cancel(kinds.IRS, row, ctx, old),
   },

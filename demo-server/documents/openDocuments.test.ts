@@ -1,21 +1,21 @@
 import { documentKinds } from '../../src/core/documentKinds.ts';
 import { methods, shelfBatches, shelfSlipKinds, shelfSlipSources } from '../../src/core/methods.ts';
 import type { Row } from '../core.ts';
-import { createWorld } from '../world.ts';
+import { createErp } from '../world.ts';
 
-let world: ReturnType<typeof createWorld>;
+let erp: ReturnType<typeof createErp>;
 let session_id: string;
 const call = (method: string, args: Row = {}): Row =>
-  world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+  erp.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
 const login = (username = 'demo') => {
-  session_id = String(world.answer('login', { username, password: username }).msg);
+  session_id = String(erp.answerCall('login', { username, password: username }).msg);
 };
 
 beforeAll(() => {
-  world = createWorld();
+  erp = createErp();
 });
 beforeEach(() => login());
-afterEach(() => expect(world.unknown()).toEqual([]));
+afterEach(() => expect(erp.unknownNames()).toEqual([]));
 
 const stock = (code: string): Row =>
   call('scf_stokkart_listele', { filters: [{ field: 'stokkartkodu', operator: '=', value: code }] })
@@ -484,9 +484,9 @@ test('what an offer has become isn’t ordered or billed again, and of an order 
   const order = made('SIP', '2', key, 'tekliffisi');
   expect(order.left).toEqual([3, 4]);
 
-  world.set({ parameters: { 'scf.siparis.bekleyenmiktarsatiskontrol': '1' } });
+  erp.set({ parameters: { 'scf.siparis.bekleyenmiktarsatiskontrol': '1' } });
   made('IRS', '3', order.key, 'siparisfisi', { 0: '5', 1: '2' });
-  world.set({ parameters: { 'scf.siparis.bekleyenmiktarsatiskontrol': '3' } });
+  erp.set({ parameters: { 'scf.siparis.bekleyenmiktarsatiskontrol': '3' } });
   const filters = [{ field: '_key', operator: '=', value: order.key }];
   expect(call('scf_siparis_listele', { filters }).result[0].siparisdurum).toBe('+ Bekleyen Miktarlar Var');
 });

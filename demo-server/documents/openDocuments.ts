@@ -1,5 +1,5 @@
 /** Open documents: each belongs to the login that opened it and is forgotten with it. */
-import { type Ctx, type Db, fail, type Reply, type Row, refuse, timeText } from '../core.ts';
+import { type CallContext, type Db, failure, type Reply, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { branchesOf, placeFor, rateOf } from '../system/company.ts';
 import { parameter } from '../system/parameters.ts';
@@ -27,25 +27,25 @@ export interface Session {
 
 const mostSessions = 50;
 
-function sessionsOf({ login }: Ctx): Map<bigint, Session> {
-  if (!login.notes.has('tsifm')) login.notes.set('tsifm', new Map());
-  return login.notes.get('tsifm');
+function sessionsOf({ login }: CallContext): Map<bigint, Session> {
+  if (!login.state.has('tsifm')) login.state.set('tsifm', new Map());
+  return login.state.get('tsifm');
 }
 
-export function findSession(args: Row, ctx: Ctx): Session {
+export function findSession(args: Row, ctx: CallContext): Session {
   const session = sessionsOf(ctx).get(keyOf(args.tsifm_key));
-  if (!session) throw fail('Belge oturumu bulunamadı. Belgeyi yeniden açınız.');
+  if (!session) throw failure('Belge oturumu bulunamadı. Belgeyi yeniden açınız.');
   return session;
 }
 
-export const endSession = (session: Session, ctx: Ctx) => sessionsOf(ctx).delete(session.key);
+export const endSession = (session: Session, ctx: CallContext) => sessionsOf(ctx).delete(session.key);
 
 export const zero = written(big(0));
 const one = written(big(1));
 
 export const warehouseOf = ({ doc, kind }: Session): bigint => doc[kind.warehouse];
 
-function newDocument(kind: Kind, turu: string, ctx: Ctx): Row {
+function newDocument(kind: Kind, turu: string, ctx: CallContext): Row {
   const { db } = ctx;
   const doc: Row = {};
   for (const { name, widget } of headerColumns(kind))
@@ -55,7 +55,7 @@ function newDocument(kind: Kind, turu: string, ctx: Ctx): Row {
   Object.assign(doc, {
     turu,
     tarih: ctx.today(),
-    saat: timeText(ctx.now()),
+    saat: timeOf(ctx.now()),
     [kind.branch]: branch,
     [kind.warehouse]: warehouse,
     _key_sis_doviz: db.lira,
@@ -91,7 +91,7 @@ const ownNumbers = ['fisno', 'belgeno', 'belgeno2', 'kasafisno', 'irsaliyeno'];
 const linked = /^_key_scf_(teklif|siparis|irsaliye|talep|teslimat_fisi|fatura)_kalemi(_iade)?$/;
 
 /** A copy is a new document with the old one's contents: without its numbers, dates and ties. */
-function copied(kind: Kind, turu: string, row: Row, ctx: Ctx): Row {
+function copied(kind: Kind, turu: string, row: Row, ctx: CallContext): Row {
   const fresh = newDocument(kind, turu, ctx);
   const doc = structuredClone(row);
   for (const name of ownNumbers) if (name in fresh) doc[name] = '';
@@ -109,7 +109,7 @@ function copied(kind: Kind, turu: string, row: Row, ctx: Ctx): Row {
 }
 
 /** A copy isn't sold at the rates of its source's day. */
-function takeDaysRates(session: Session, ctx: Ctx) {
+function takeDaysRates(session: Session, ctx: CallContext) {
   const { doc } = session;
   change(session, 'tarih', doc.tarih, ctx);
   for (const line of doc.m_kalemler) {
@@ -122,17 +122,17 @@ function takeDaysRates(session: Session, ctx: Ctx) {
 }
 
 /** With a stored document's key it opens that one, with an open session's it reads it again, else it starts a new one. */
-export function openSession(args: Row, ctx: Ctx): Reply {
+export function openSession(args: Row, ctx: CallContext): Reply {
   const sessions = sessionsOf(ctx);
   const wanted = keyOf(args.key ?? args.tsifm_key);
   const open = sessions.get(wanted);
   if (open) return { result: showDocument(open, ctx) };
   const kind = kinds[args.sifType as keyof typeof kinds];
-  if (!kind) throw fail(`Bilinmeyen belge türü: ${args.sifType}`);
+  if (!kind) throw failure(`Bilinmeyen belge türü: ${args.sifType}`);
   const row = wanted ? ctx.db.table(kind.table).find(one => one._key === wanted) : undefined;
-  if (wanted && !row) throw fail('Belge bulunamadı.');
+  if (wanted && !row) throw failure('Belge bulunamadı.');
   const turu = String(args.sifTur || row?.turu || '');
-  if (kind.subKinds.length && !sub(kind, turu)) throw fail(`${kind.title} için bilinmeyen tür: ${turu}`);
+  if (kind.subKinds.length && !sub(kind, turu)) throw failure(`${kind.title} için bilinmeyen tür: ${turu}`);
   const copy = row && (args.copy_mode === true || args.copy_mode === 'true' || args.copy_mode === 1);
   const session: Session = {
     key: ctx.db.nextKey(),
@@ -151,7 +151,7 @@ export function openSession(args: Row, ctx: Ctx): Reply {
   return { result: showDocument(session, ctx) };
 }
 
-export function showLine({ kind, carried }: Session, line: Row, { db }: Ctx): Row {
+export function showLine({ kind, carried }: Session, line: Row, { db }: CallContext): Row {
   const shown: Row = { ...line };
   if (carried) shown.sevkedilenmiktar = written(big(line.anamiktar).minus(openAmount(line, kind, carried)));
   for (const [name, value] of Object.entries(line)) {
@@ -171,24 +171,24 @@ export function showLine({ kind, carried }: Session, line: Row, { db }: Ctx): Ro
 }
 
 /** One variant of a line with the names of its properties. */
-export function showVariant(row: Row, db: Ctx['db']): Row {
+export function showVariant(row: Row, db: CallContext['db']): Row {
   const variant = reference(db, row._key_varyant) || {};
   for (const name of Object.keys(variant))
     if (name.startsWith('_key_scf_stokkart_ozellik')) variant[name] = shortReference(db, variant[name]);
   return { ...variant, ...row };
 }
 
-export const showLines = (session: Session, ctx: Ctx): Row[] =>
+export const showLines = (session: Session, ctx: CallContext): Row[] =>
   session.doc.m_kalemler.map((line: Row) => showLine(session, line, ctx));
 
-export const showFooters = ({ doc }: Session, { db }: Ctx): Row[] =>
+export const showFooters = ({ doc }: Session, { db }: CallContext): Row[] =>
   doc.m_altlar.map((item: Row) => ({
     ...item,
     _key_kalemturu: reference(db, item._key_kalemturu),
     _key_sis_doviz: shortReference(db, item._key_sis_doviz),
   }));
 
-export function showDocument(session: Session, ctx: Ctx): Row {
+export function showDocument(session: Session, ctx: CallContext): Row {
   const shown: Row = { ...session.doc };
   for (const [name, value] of Object.entries(session.doc))
     if (name.startsWith('_key_') && !Array.isArray(value)) shown[name] = reference(ctx.db, value);
@@ -202,7 +202,7 @@ export function showDocument(session: Session, ctx: Ctx): Row {
 export const total = ({ doc, db }: Session) =>
   computeTotals(doc, Number(parameter(db, 'sis.ondalik.para') || 2));
 
-export const recompute = (session: Session, line: Row, changed: string, ctx: Ctx) =>
+export const recompute = (session: Session, line: Row, changed: string, ctx: CallContext) =>
   computeLine(
     line,
     changed,
@@ -210,11 +210,11 @@ export const recompute = (session: Session, line: Row, changed: string, ctx: Ctx
   );
 
 /** A line in the document's currency follows the document's rate, any other the day's. */
-export const rateFor = ({ doc }: Session, currency: bigint, { db }: Ctx): string =>
+export const rateFor = ({ doc }: Session, currency: bigint, { db }: CallContext): string =>
   currency === doc._key_sis_doviz ? doc.dovizkuru : rateOf(db, currency, doc.tarih);
 
 /** What the account decides comes with it. */
-function takeAccount(session: Session, key: bigint, ctx: Ctx) {
+function takeAccount(session: Session, key: bigint, ctx: CallContext) {
   const { doc, kind } = session;
   const account = ctx.db.find(key);
   const before = ctx.db.find(doc._key_scf_carikart);
@@ -239,7 +239,7 @@ function takeAccount(session: Session, key: bigint, ctx: Ctx) {
 }
 
 /** Stores one header value and what follows from it. */
-export function change(session: Session, name: string, value: any, ctx: Ctx) {
+export function change(session: Session, name: string, value: any, ctx: CallContext) {
   const { doc, kind } = session;
   const { db } = ctx;
   const key = keyOf(value);
@@ -284,10 +284,10 @@ const numeric = new Set(['dovizkuru', 'raporlamadovizkuru', 'stopajyuzde']);
 
 /** A typed number, or a refusal that names nothing but the value. */
 export function readNumber(value: unknown) {
-  if (value === null || value === undefined || value === '') throw refuse('Sayı boş bırakılamaz.');
+  if (value === null || value === undefined || value === '') throw refusal('Sayı boş bırakılamaz.');
   try {
     return big(String(value).replace(',', '.'));
   } catch {
-    throw refuse(`"${value}" bir sayı değil.`);
+    throw refusal(`"${value}" bir sayı değil.`);
   }
 }

@@ -1,7 +1,7 @@
 /** The documents on paper, and lists of their lines. */
 import type { Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { sheet } from '../reports/listed.ts';
+import { recordReport } from '../reports/listed.ts';
 import {
   amount,
   choice,
@@ -24,8 +24,8 @@ const document = (
   { title, number }: Pick<NonNullable<Kind['report']>, 'title' | 'number'> = kind.report!,
 ): Report => ({
   title,
-  fields: () => [record(title, list, number), ...more],
-  make(param, ctx) {
+  parameterFields: () => [record(title, list, number), ...more],
+  createContent(param, ctx) {
     const doc = wanted(ctx, keyOf(param._key), 'Lütfen belge seçiniz!');
     const account = ctx.db.find(doc._key_scf_carikart);
     const currency = ctx.db.find(doc._key_sis_doviz)?.adi ?? 'TL';
@@ -33,7 +33,7 @@ const document = (
     const priced = doc.net !== undefined;
     return {
       title: `${sub(kind, doc.turu)?.name ?? kind.title} ${doc[kind.number]}`,
-      facts: [
+      details: [
         ['Tarih', day(doc.tarih)],
         ['Fiş No', String(doc.fisno ?? '')],
         ...((account || own ? [['Ünvan', String(own || account?.unvan)]] : []) as [string, string][]),
@@ -83,21 +83,21 @@ const heading = [
 
 const salesContract: Report = {
   title: 'Taksitli Satış Sözleşmesi',
-  fields: () => [
+  parameterFields: () => [
     choice('listeturu', 'Belge Türü', [
       ['fat', 'Fatura'],
       ['sip', 'Sipariş'],
     ]),
     record('Belge', 'scf2220', 'belgeno'),
   ],
-  make(param, ctx) {
+  createContent(param, ctx) {
     const { db } = ctx;
     const doc = wanted(ctx, keyOf(param._key), 'Lütfen belge seçiniz!');
     const account = db.find(doc._key_scf_carikart);
     const rows = db.table('scf_taksit').filter(row => row._key_scf_carikart === doc._key_scf_carikart);
     return {
       title: `Taksitli Satış Sözleşmesi ${doc.fisno}`,
-      facts: [
+      details: [
         ['Müşteri', String(account?.unvan ?? '')],
         ['Tarih', day(doc.tarih)],
         ['Tutar', amount(doc.net)],
@@ -116,8 +116,8 @@ const salesContract: Report = {
 /** Lines of a stock card in the documents of some kinds. */
 const linesOf = (title: string, ...of: (keyof typeof kinds)[]): Report => ({
   title,
-  fields: ctx => [record('Stok Kartı', 'scf2300', 'stokkartkodu'), ...dates(ctx)],
-  make(param, ctx) {
+  parameterFields: ctx => [record('Stok Kartı', 'scf2300', 'stokkartkodu'), ...dates(ctx)],
+  createContent(param, ctx) {
     const card = wanted(ctx, keyOf(param._key), 'Lütfen stok kartı seçiniz!');
     const lines = of
       .flatMap(name => ctx.db.table(kinds[name].table).map(doc => ({ doc, kind: kinds[name] })))
@@ -128,7 +128,7 @@ const linesOf = (title: string, ...of: (keyof typeof kinds)[]): Report => ({
       );
     return {
       title,
-      facts: [['Stok', `${card.stokkartkodu} ${card.aciklama}`]],
+      details: [['Stok', `${card.stokkartkodu} ${card.aciklama}`]],
       columns: [
         ['Tarih', 10],
         ['Fiş No', 12],
@@ -169,8 +169,8 @@ export const papers: Record<string, Report> = {
   scf2521a: document(kinds.TSL, 'scf2520'),
   scf2251a: document(kinds.TLP, 'scf2250', [], { title: 'Talep Fişi', number: 'fisno' }),
   scf4320a: salesContract,
-  scf2270b: sheet('Sipariş Kalemi', 'scf2270', 'kartaciklama', line),
-  scf2530b: sheet('Teslimat Kalemi', 'scf2530', 'kartaciklama', line),
+  scf2270b: recordReport('Sipariş Kalemi', 'scf2270', 'kartaciklama', line),
+  scf2530b: recordReport('Teslimat Kalemi', 'scf2530', 'kartaciklama', line),
   scf2110b: linesOf('Sipariş Hareketleri Listesi', 'SIP'),
   scf2110c: linesOf('İrsaliye-Fatura Kalemleri Listesi', 'IRS', 'FAT'),
 };

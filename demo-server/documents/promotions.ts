@@ -2,7 +2,7 @@
  * Promotions: "so many of this stock" earns a gift to choose (`hediyeturu` 0) or a better price. One stands for as
  * often as its condition is met (`hediyekat`).
  */
-import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
+import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
@@ -33,7 +33,7 @@ const times = (session: Session, row: Row): number =>
     .round(0, 0)
     .toNumber();
 
-export function listPromotions(args: Row, ctx: Ctx): Reply {
+export function listPromotions(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
   const rows = db.table('scf_promosyon').filter(row => row.durum === 'A' && times(session, row) > 0);
@@ -54,22 +54,22 @@ export function listPromotions(args: Row, ctx: Ctx): Reply {
   };
 }
 
-const answer = (session: Session, ctx: Ctx): Reply => {
+const answer = (session: Session, ctx: CallContext): Reply => {
   total(session);
   return { result: { m_kalemler: showLines(session, ctx), m_altlar: showFooters(session, ctx) } };
 };
 
-export function applyPromotion(args: Row, ctx: Ctx): Reply {
+export function applyPromotion(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { promosyon_key, hediyeStoklar = [] } = args.promosyon ?? {};
   const row = ctx.db.table('scf_promosyon').find(one => one._key === keyOf(promosyon_key));
   const many = row ? times(session, row) : 0;
-  if (!row || !many) throw refuse('Promosyon koşulu sağlanmıyor.');
+  if (!row || !many) throw refusal('Promosyon koşulu sağlanmıyor.');
   const lines = earning(session, row);
   if (Number(row.hediyeturu) === 0) {
     const given = hediyeStoklar.reduce((sum: any, gift: Row) => sum.plus(big(gift.miktar)), big(0));
     if (given.eq(0) || given.gt(big(row.hediyemiktar).times(many)))
-      throw refuse('Hediye miktarı promosyona uymuyor.');
+      throw refusal('Hediye miktarı promosyona uymuyor.');
     for (const gift of hediyeStoklar) {
       const line = newLine(session, cardOf(ctx.db, gift._key), gift._key_scf_kalem_birimleri, ctx);
       Object.assign(line, {
@@ -97,11 +97,11 @@ export function applyPromotion(args: Row, ctx: Ctx): Reply {
   return answer(session, ctx);
 }
 
-export function removePromotion(args: Row, ctx: Ctx): Reply {
+export function removePromotion(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { doc } = session;
   const promotion = lineAt(session, args.promosyon?.kalem_index ?? args.kalem_index)._key_scf_promosyon;
-  if (!promotion) throw refuse('Bu satırda promosyon yok.');
+  if (!promotion) throw refusal('Bu satırda promosyon yok.');
   doc.m_kalemler = doc.m_kalemler.filter(
     (line: Row) => !(line.hediye && line._key_scf_promosyon === promotion),
   );

@@ -22,11 +22,11 @@ import { ChangeQueue } from '@/framework/session/changeQueue';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { EditLog } from '@/framework/session/editLog';
 import { readJson, writeJson } from '../json.ts';
-import { listMethod } from '../lists.ts';
+import { methodOfList } from '../lists.ts';
 import { parameters } from '../system/parameters.ts';
-import { createWorld } from '../world.ts';
+import { createErp } from '../world.ts';
 
-let world: ReturnType<typeof createWorld>;
+let erp: ReturnType<typeof createErp>;
 /** Methods in the order in which they were called. */
 const asked: string[] = [];
 
@@ -35,13 +35,13 @@ const callServer: ServerCall = async (method, given = {}) => {
   asked.push(method);
   const { session_id, firma_kodu, donem_kodu } = data;
   const args: Row = readJson(toJson({ session_id, firma_kodu, donem_kodu, ...given }));
-  const reply = parseJson(writeJson(world.answer(method, args))) as Row & { code: number };
+  const reply = parseJson(writeJson(erp.answerCall(method, args))) as Row & { code: number };
   if (Number(reply.code) === 200) return { state: 'done', reply };
   return { state: 'refused', reply, reasons: reply.errors ?? [reply.msg] };
 };
 const ask = async (method: string, args?: Row): Promise<any> => resultOf(await callServer(method, args));
 const login = () => {
-  data.session_id = String(world.answer('login', { username: 'demo', password: 'demo' }).msg);
+  data.session_id = String(erp.answerCall('login', { username: 'demo', password: 'demo' }).msg);
 };
 
 async function start(props: DocumentScreenProps & { parameters: Row }, answers: Row = {}, opens: Row = {}) {
@@ -93,14 +93,14 @@ const yes = async () => true;
 const agreed = { saveConfirmation: {}, confirmSave: yes, checkFields: yes, confirmLatestState: yes };
 
 beforeAll(() => {
-  world = createWorld();
+  erp = createErp();
 });
 beforeEach(() => {
   asked.length = 0;
   Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
   login();
 });
-afterEach(() => expect(world.unknown()).toEqual([]));
+afterEach(() => expect(erp.unknownNames()).toEqual([]));
 
 test('an item is sold, from the account to the list', async () => {
   const { road, session, told } = await start(invoice(), { 'Rapor ekranına gidilsin mi?': 'Vazgeç' });
@@ -159,7 +159,7 @@ test.each<[ActionKey, string, string]>([
   ['siparisfisi', 'TSL', '2'],
 ])('"%s" into %s %s finds something and takes it', async (key, sifType, sifTur) => {
   const pick = async ({ screenName, filterScreenParameter: filters, defaultParam: params }: Row) => {
-    const method = listMethod(screenName.replace('Functional', ''))!;
+    const method = methodOfList(screenName.replace('Functional', ''))!;
     return (await ask(method, { filters, params })).slice(0, 1);
   };
   const screens = ['Scf2200', 'Scf2210', 'Scf2250', 'Scf2260', 'Scf2270', 'Scf2500', 'Scf2510Functional'];

@@ -1,6 +1,6 @@
 /** Ends an open document: stores it, or forgets it. */
 import type Big from 'big.js';
-import { type Ctx, type Reply, type Row, refuse, timeText } from '../core.ts';
+import { type CallContext, type Reply, type Row, refusal, timeOf } from '../core.ts';
 import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
@@ -12,7 +12,7 @@ import { endSession, findSession, type Session, total, warehouseOf } from './ope
 
 const text = (value: ReturnType<typeof big>) => value.round(2).toString().replace('.', ',');
 
-function detailErrors({ doc, kind, turu }: Session, { db }: Ctx): string[] {
+function detailErrors({ doc, kind, turu }: Session, { db }: CallContext): string[] {
   return doc.m_kalemler.flatMap((line: Row, i: number) => {
     const sum = (rows: Row[]) => rows.reduce((all, row) => all.plus(big(row.miktar)), big(0));
     const card = db.find(line[kind.card]);
@@ -26,7 +26,7 @@ function detailErrors({ doc, kind, turu }: Session, { db }: Ctx): string[] {
 }
 
 /** Goods that the warehouse doesn't hold can't leave it. What this document took before it was opened counts as there. */
-function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx): string[] {
+function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallContext): string[] {
   if (movement(kind, turu) >= 0 || parameter(db, 'scf.stok.eksiyedusme') === 'E') return [];
   const leaving = new Map<string, Row[]>();
   for (const line of doc.m_kalemler) {
@@ -51,7 +51,7 @@ function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx):
 }
 
 /** More than was ordered. Two texts: what is wrong, and with what. */
-function orderErrors({ doc, kind, turu, stored }: Session, { db }: Ctx): string[] {
+function orderErrors({ doc, kind, turu, stored }: Session, { db }: CallContext): string[] {
   const side = isPurchase(kind, turu) ? 'alim' : 'satis';
   if (parameter(db, `scf.siparis.bekleyenmiktar${side}kontrol`) !== '3') return [];
   const carried = carriedOn(db);
@@ -69,7 +69,7 @@ function orderErrors({ doc, kind, turu, stored }: Session, { db }: Ctx): string[
 }
 
 /** Nothing comes back twice. */
-function returnErrors({ doc, kind, stored }: Session, { db }: Ctx): string[] {
+function returnErrors({ doc, kind, stored }: Session, { db }: CallContext): string[] {
   const returned = returnedOf(db, stored);
   return doc.m_kalemler.flatMap((line: Row) =>
     soldLines(line).flatMap(key => {
@@ -84,7 +84,7 @@ function returnErrors({ doc, kind, stored }: Session, { db }: Ctx): string[] {
   );
 }
 
-function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx): string[] {
+function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallContext): string[] {
   const account = db.find(doc._key_scf_carikart);
   const limit = big(account?.risklimiti);
   if (kind.type !== 'FAT' || sub(kind, turu)?.group !== 'borc' || limit.eq(0)) return [];
@@ -101,7 +101,7 @@ function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx): 
 }
 
 /** Gives the document its own numbers. One that was taken in the meantime becomes the next free one. */
-export function takeNumbers({ doc, kind, turu, stored }: Session, ctx: Ctx): string[] {
+export function takeNumbers({ doc, kind, turu, stored }: Session, ctx: CallContext): string[] {
   const side = kind.subKinds.filter(one => one.side === sub(kind, turu)?.side).map(one => one.turu);
   const own = isPurchase(kind, turu) && kind.number === 'belgeno2' ? ['fisno'] : ['fisno', kind.number];
   const warnings: string[] = [];
@@ -121,7 +121,7 @@ export function takeNumbers({ doc, kind, turu, stored }: Session, ctx: Ctx): str
   return warnings;
 }
 
-function removeDispatchLines(keys: bigint[], { db }: Ctx) {
+function removeDispatchLines(keys: bigint[], { db }: CallContext) {
   for (const doc of db.table('scf_irsaliye')) {
     const left = doc.m_kalemler.filter((line: Row) => !keys.includes(line._key));
     if (left.length < doc.m_kalemler.length) doc.m_kalemler = left;
@@ -129,17 +129,17 @@ function removeDispatchLines(keys: bigint[], { db }: Ctx) {
 }
 
 /** Writes the row; its lines know the document they stand in. */
-export function store(kind: Kind, doc: Row, stored: Row | undefined, ctx: Ctx): Row {
+export function store(kind: Kind, doc: Row, stored: Row | undefined, ctx: CallContext): Row {
   const row = stored
-    ? Object.assign(stored, doc, { _key: stored._key, _date: `${ctx.today()} ${timeText(ctx.now())}` })
+    ? Object.assign(stored, doc, { _key: stored._key, _date: `${ctx.today()} ${timeOf(ctx.now())}` })
     : ctx.db.add(kind.table, { ...doc, _user: ctx.user._key });
   for (const [i, line] of row.m_kalemler.entries())
     Object.assign(line, { [`_key_${kind.table}`]: row._key, sirano: i + 1 });
-  return ctx.db.remember(row);
+  return ctx.db.indexRow(row);
 }
 
 /** Serials and lots that nobody knew before their goods came in. */
-function addNumbers(session: Session, { db, user, today }: Ctx) {
+function addNumbers(session: Session, { db, user, today }: CallContext) {
   const { doc, kind, turu } = session;
   if (movement(kind, turu) <= 0) return;
   for (const line of doc.m_kalemler)
@@ -160,16 +160,16 @@ function addNumbers(session: Session, { db, user, today }: Ctx) {
     }
 }
 
-function save(session: Session, given: unknown, ctx: Ctx): Reply {
+function save(session: Session, given: unknown, ctx: CallContext): Reply {
   const { doc, kind, stored } = session;
   const params: Row = given && typeof given === 'object' ? given : {};
   total(session);
-  if (!doc.m_kalemler.length) throw refuse(`${kind.title} kalemsiz kaydedilemez.`);
+  if (!doc.m_kalemler.length) throw refusal(`${kind.title} kalemsiz kaydedilemez.`);
   const place = ctx.db.find(warehouseOf(session));
-  if (place?.islem === 'f') throw refuse(`${place.depoadi} için işlem yapma yetkiniz yok.`);
+  if (place?.islem === 'f') throw refusal(`${place.depoadi} için işlem yapma yetkiniz yok.`);
   for (const errorsOf of [detailErrors, returnErrors, stockErrors, orderErrors, riskErrors]) {
     const errors = errorsOf(session, ctx);
-    if (errors.length) throw refuse(...errors);
+    if (errors.length) throw refusal(...errors);
   }
   // The report of a past day has gone out without this invoice.
   const late =
@@ -207,10 +207,10 @@ function save(session: Session, given: unknown, ctx: Ctx): Reply {
   };
 }
 
-export function finish(args: Row, ctx: Ctx): Reply {
+export function finish(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   if (args.islem_tipi === 'tsifm_save') return save(session, args.params, ctx);
-  if (args.islem_tipi !== 'tsifm_forget') throw refuse(`Bilinmeyen işlem: ${args.islem_tipi}`);
+  if (args.islem_tipi !== 'tsifm_forget') throw refusal(`Bilinmeyen işlem: ${args.islem_tipi}`);
   endSession(session, ctx);
   return { msg: 'Belge kaydedilmeden kapatıldı.' };
 }

@@ -1,5 +1,5 @@
 /** Codes that come into a document: barcodes, serials, lots, ranges, tracking codes; and the materials that go with a stock. */
-import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
+import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter } from '../system/parameters.ts';
 import { findCode, unitOf, variantOf } from './cards.ts';
@@ -10,7 +10,7 @@ import { findSession, readNumber, recompute, type Session, showLines, total } fr
 import { orderOfCode, takeOrder } from './transfer.ts';
 
 /** A question about materials that belong to a stock just added. */
-function extraQuestions(db: Ctx['db'], stocks: bigint[]): Row[] {
+function extraQuestions(db: CallContext['db'], stocks: bigint[]): Row[] {
   return stocks
     .map(key => db.find(key)!)
     .filter(card => card.m_ekmalzemeler?.length)
@@ -32,7 +32,7 @@ function addAmount(
   unit: Row,
   amount: string,
   code: string,
-  ctx: Ctx,
+  ctx: CallContext,
 ): bigint | undefined {
   const { doc, kind } = session;
   const apart = parameter(ctx.db, 'scf.sif.farklibarkodokutuncastokayir') === 'E';
@@ -68,7 +68,7 @@ function addVariant(
   variant: Row,
   amount: string,
   code: string,
-  ctx: Ctx,
+  ctx: CallContext,
 ): bigint | undefined {
   const { doc, kind } = session;
   const isOut = big(amount).lt(0);
@@ -96,7 +96,7 @@ function addVariant(
 }
 
 /** Serial numbers that stand in the warehouse, or come into it with a purchase. */
-function addSerial(session: Session, row: Row, index: unknown, ctx: Ctx): string | undefined {
+function addSerial(session: Session, row: Row, index: unknown, ctx: CallContext): string | undefined {
   const { db } = ctx;
   const { doc, kind, turu } = session;
   const number = String(row.no ?? '').trim();
@@ -151,16 +151,16 @@ export function serialRange({ start, end, check_digit, sonhaneolustur }: Row): s
       : String(text ?? '').trim();
   const [, head, first] = /^(.*?)(\d{1,18})$/.exec(body(start)) ?? [];
   const [, tail, last] = /^(.*?)(\d{1,18})$/.exec(body(end)) ?? [];
-  if (!first || head !== tail) throw refuse('Seri aralığının ilk ve son numarası birbirine uymuyor.');
+  if (!first || head !== tail) throw refusal('Seri aralığının ilk ve son numarası birbirine uymuyor.');
   const count = Number(BigInt(last!) - BigInt(first)) + 1;
-  if (count < 1 || count > 1000) throw refuse('Seri aralığı 1 ile 1000 arasında numara içermelidir.');
+  if (count < 1 || count > 1000) throw refusal('Seri aralığı 1 ile 1000 arasında numara içermelidir.');
   return Array.from({ length: count }, (_, i) => {
     const number = head + String(BigInt(first) + BigInt(i)).padStart(first.length, '0');
     return check_digit || sonhaneolustur ? number + checkDigit(number.replace(/\D/g, '')) : number;
   });
 }
 
-export function scan(args: Row, ctx: Ctx): Reply {
+export function scan(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
   const params: Row = args.params && typeof args.params === 'object' ? args.params : {};
@@ -205,7 +205,7 @@ export function scan(args: Row, ctx: Ctx): Reply {
     }
 
   total(session);
-  if (!taken && errors.length) throw refuse(...errors);
+  if (!taken && errors.length) throw refusal(...errors);
   questions.push(...extraQuestions(db, added.filter(Boolean)));
   return {
     result: showLines(session, ctx),
@@ -215,7 +215,7 @@ export function scan(args: Row, ctx: Ctx): Reply {
 }
 
 /** The answers to questions about extra materials; what is added may bring further questions. */
-export function addExtras(args: Row, ctx: Ctx): Reply {
+export function addExtras(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
   const added: bigint[] = [];

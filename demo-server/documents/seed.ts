@@ -2,8 +2,8 @@
 
 import type { SifType } from '../../src/core/documentKinds.ts';
 import { companyOf } from '../companies.ts';
-import type { Ctx, Db, Row } from '../core.ts';
-import { at } from '../names.ts';
+import type { CallContext, Db, Row } from '../core.ts';
+import { itemInTurn } from '../names.ts';
 import { big, written } from './compute.ts';
 import { newLine, setLine, sumDetails } from './documentLines.ts';
 import { stockBookings } from './ledger.ts';
@@ -39,13 +39,13 @@ export function seedDocuments(db: Db) {
   const ctx = {
     db,
     user: clerk,
-    login: { notes: new Map() },
+    login: { state: new Map() },
     now: db.now,
     today: () => db.day(),
-    unknown: (what: string) => {
+    reportUnknown: (what: string) => {
       throw new Error(what);
     },
-  } as unknown as Ctx;
+  } as unknown as CallContext;
 
   function write(
     sifType: SifType,
@@ -131,13 +131,13 @@ export function seedDocuments(db: Db) {
     );
 
   const some = (i: number, count = 1 + (i % 4)): Paper['lines'] =>
-    Array.from({ length: count }, (_, n) => [at(plain, i * 5 + n * 3), 1 + ((i + n) % 6)]);
+    Array.from({ length: count }, (_, n) => [itemInTurn(plain, i * 5 + n * 3), 1 + ((i + n) % 6)]);
   const when = (i: number) => -1 - i * 2;
 
   for (let i = 0; i < 53; i++) {
-    const turu = at(['3', '2', '3', '1', '2', '3'], i);
+    const turu = itemInTurn(['3', '2', '3', '1', '2', '3'], i);
     // A shop's customer often has no name.
-    const account = turu === '2' && i % 2 ? undefined : at(accounts, i);
+    const account = turu === '2' && i % 2 ? undefined : itemInTurn(accounts, i);
     write('FAT', turu, {
       account,
       day: when(i % 40),
@@ -177,12 +177,12 @@ export function seedDocuments(db: Db) {
 
   const orders = Array.from({ length: 26 }, (_, i) =>
     write('SIP', i % 5 === 4 ? '1' : '2', {
-      account: at(accounts, i * 3),
+      account: itemInTurn(accounts, i * 3),
       day: when(i),
       lines: some(i + 2),
       // The customer's own number.
       header: {
-        onay: at(['KABUL', 'KABUL', 'KABUL', 'TEKLIF'], i),
+        onay: itemInTurn(['KABUL', 'KABUL', 'KABUL', 'TEKLIF'], i),
         belgeno: i % 3 ? `S-${1040 + i * 7}` : '',
       },
     }),
@@ -196,7 +196,11 @@ export function seedDocuments(db: Db) {
   });
 
   for (let i = 0; i < 22; i++)
-    write('IRS', at(['3', '2', '1'], i), { account: at(accounts, i * 2), day: when(i), lines: some(i + 4) });
+    write('IRS', itemInTurn(['3', '2', '1'], i), {
+      account: itemInTurn(accounts, i * 2),
+      day: when(i),
+      lines: some(i + 4),
+    });
   // All of the first order has left, half of the second.
   const shipped = write('IRS', '3', { day: -1, from: ['siparisfisi', [received[0]!]] });
   const half = received.find((row, i) => i > 0 && row.m_kalemler.length > 1)!;
@@ -206,21 +210,28 @@ export function seedDocuments(db: Db) {
 
   for (let i = 0; i < 28; i++)
     write('TEK', i % 6 === 5 ? '2' : '1', {
-      account: at(accounts, i * 4),
+      account: itemInTurn(accounts, i * 4),
       day: when(i),
       lines: some(i + 6),
-      header: { onay: at(['KABUL', 'TEKLIF', 'ANALIZ', 'KABUL', 'RET'], i), sontarih: db.day(30 - i) },
+      header: {
+        onay: itemInTurn(['KABUL', 'TEKLIF', 'ANALIZ', 'KABUL', 'RET'], i),
+        sontarih: db.day(30 - i),
+      },
     });
   const offer = db.table('scf_teklif').find(row => row.onay === 'KABUL' && row.turu === '1')!;
   write('SIP', '2', { day: 0, from: ['tekliffisi', [offer]] });
 
   for (let i = 0; i < 12; i++) {
-    const turu = at(['1', '3', '8', '4', '9'], i);
+    const turu = itemInTurn(['1', '3', '8', '4', '9'], i);
     const header = { _key_sis_depo: main._key, ...(turu === '1' && { _key_sis_depo_dest: shop._key }) };
     write('MAL', turu, { day: when(i), header, lines: some(i + 1, 2) });
   }
   for (let i = 0; i < 10; i++)
-    write('TLP', '', { day: when(i), header: { onay: at(['KABUL', 'TEKLIF'], i) }, lines: some(i + 3, 2) });
+    write('TLP', '', {
+      day: when(i),
+      header: { onay: itemInTurn(['KABUL', 'TEKLIF'], i) },
+      lines: some(i + 3, 2),
+    });
   for (const order of received.slice(3, 9)) write('TSL', '2', { day: -1, from: ['siparisfisi', [order]] });
 
   // Shirts come in sizes and colours, whichever paper they stand on.
@@ -243,10 +254,10 @@ export function seedDocuments(db: Db) {
       orijin;
 
   // What is sold out has left the shelves for good.
-  const { lacks } = companyOf(db);
+  const { soldOut } = companyOf(db);
   for (const place of [main, shop, coast]) {
     const gone = plain
-      .filter(card => lacks.test(card.stokkartkodu))
+      .filter(card => soldOut.test(card.stokkartkodu))
       .map((card): [Row, number] => {
         const moved = stockBookings(db).filter(
           row => row._key_scf_stokkart === card._key && row._key_sis_depo === place._key,

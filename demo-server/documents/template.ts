@@ -1,5 +1,5 @@
 import { companyOf } from '../companies.ts';
-import type { Ctx, Row } from '../core.ts';
+import type { CallContext, Row } from '../core.ts';
 import { writeJson } from '../json.ts';
 import { branchesOf } from '../system/company.ts';
 import type { Kind } from './kinds.ts';
@@ -187,14 +187,14 @@ const yesNo = [
 const footerCards: Row = { INDR: ['scf2820', 'indirimkodu'], MSRF: ['scf2840', 'masrafkodu'] };
 
 /** Where goods can be sent, whoever works there. */
-function targets({ db }: Ctx, name: string): unknown[] {
+function targets({ db }: CallContext, name: string): unknown[] {
   if (name.startsWith('_key_sis_sube')) return db.table('sis_sube').map(row => [row._key, row.subeadi]);
   const nameOf = (row: Row) => `${db.find(row._key_sis_sube)!.subeadi} - ${row.depoadi}`;
   return db.table('sis_depo').map(row => [row._key, nameOf(row)]);
 }
 
-function options(kind: Kind, name: string, ctx: Ctx): unknown[] {
-  if (name.endsWith('_dest') && companyOf(ctx.db).sendsAnywhere) return targets(ctx, name);
+function options(kind: Kind, name: string, ctx: CallContext): unknown[] {
+  if (name.endsWith('_dest') && companyOf(ctx.db).canSendToAnyBranch) return targets(ctx, name);
   const branches = branchesOf(ctx.db, ctx.user);
   if (name.startsWith('_key_sis_doviz')) return ctx.db.table('sis_doviz').map(row => [row._key, row.adi]);
   if (name.startsWith('_key_sis_sube')) return branches.map(row => [row._key, row.subeadi]);
@@ -243,7 +243,7 @@ function options(kind: Kind, name: string, ctx: Ctx): unknown[] {
 
 const pattern = /^\s*(?:\[([A-Z ]+)\] )?(\S+) ([*!]?)([a-z]+)(\d?) (.+)$/;
 
-function fields(text: string, kind: Kind, model: string, ctx: Ctx): Row[] {
+function fields(text: string, kind: Kind, model: string, ctx: CallContext): Row[] {
   return text
     .split('\n')
     .map(row => pattern.exec(row))
@@ -283,7 +283,7 @@ export function headerColumns(kind: Kind): { name: string; widget: string }[] {
     .map(found => ({ name: found![2]!, widget: found![4]! }));
 }
 
-export function documentTemplate(kind: Kind, ctx: Ctx): Row[] {
+export function documentTemplate(kind: Kind, ctx: CallContext): Row[] {
   const { table } = kind;
   const page = (pagename: string, text: string, more: Row = {}): Row => {
     const modelname = more.modelname ?? table;

@@ -1,6 +1,6 @@
 /** Takes what is still open of other documents into this one. */
 import type Big from 'big.js';
-import { type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
+import { type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter } from '../system/parameters.ts';
 import { unitOf } from './cards.ts';
@@ -67,7 +67,7 @@ const carriedNumbers = [
 ];
 
 /** The sizes of a line that are left for this document. */
-function openVariants({ kind }: Session, source: Source, from: Row, { db }: Ctx): Row[] {
+function openVariants({ kind }: Session, source: Source, from: Row, { db }: CallContext): Row[] {
   const isSlip = kind.type === 'TSL';
   const gone = [...usesOf(source.kind, kind.type), ...(isSlip ? [kind.type] : [])]
     .flatMap(type => db.table(kinds[type].table).filter(alive))
@@ -85,7 +85,7 @@ function openVariants({ kind }: Session, source: Source, from: Row, { db }: Ctx)
 }
 
 /** The line as it goes on, with `open` of it in the main unit. */
-function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx: Ctx): Row {
+function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx: CallContext): Row {
   const card = ctx.db.find(from[source.kind.card])!;
   const line = newLine(session, card, from[source.kind.unit], ctx);
   for (const name of [...carriedColumns, ...carriedNumbers]) if (name in from) line[name] = from[name];
@@ -133,7 +133,7 @@ const typedOver = [
   ['surucuad', 'surucutelefon', 'surucutckimlikno', 'sevkaraciplaka'],
 ];
 
-function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): string | undefined {
+function take(session: Session, source: Source, byNumber: boolean, ctx: CallContext): string | undefined {
   const { doc, kind } = session;
   const { db } = ctx;
   const number = source.doc.fisno;
@@ -226,11 +226,11 @@ function carryFooters(
   );
 }
 
-export function transfer(args: Row, ctx: Ctx): Reply {
+export function transfer(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { kind, turu } = session;
   const type = String(args.aktarim_tipi ?? '');
-  if (sub(kind, turu)?.priceDifference) throw refuse('Fiyat farkı faturalarına belge aktarılamaz.');
+  if (sub(kind, turu)?.priceDifference) throw refusal('Fiyat farkı faturalarına belge aktarılamaz.');
   const byNumber = type === 'siparisbarkod';
   const errors: string[] = [];
   for (const key of args.keyler ?? []) {
@@ -242,18 +242,18 @@ export function transfer(args: Row, ctx: Ctx): Reply {
   }
   total(session);
   if (errors.length === (args.keyler ?? []).length)
-    throw refuse(...(errors.length ? errors : ['Belge seçilmedi.']));
+    throw refusal(...(errors.length ? errors : ['Belge seçilmedi.']));
   return { result: showDocument(session, ctx), ...(errors.length && { errors }) };
 }
 
 /** The lines of an order whose barcode was scanned into the document. */
-export function takeOrder(session: Session, key: bigint, ctx: Ctx): string | undefined {
+export function takeOrder(session: Session, key: bigint, ctx: CallContext): string | undefined {
   const source = findSource(ctx.db, key);
   return source ? take(session, source, true, ctx) : 'Sipariş bulunamadı.';
 }
 
 /** An order that a code names and that this document could take. */
-export function orderOfCode({ kind }: Session, code: string, { db }: Ctx): Row | undefined {
+export function orderOfCode({ kind }: Session, code: string, { db }: CallContext): Row | undefined {
   if (!['IRS', 'FAT', 'TSL'].includes(kind.type)) return undefined;
   return findOrder(db, code)?.doc;
 }

@@ -1,8 +1,8 @@
 /** The company's electronic documents: what went to the integrator, what came back, what others sent. */
-import { type Area, type Ctx, type Db, fail, type Row, refuse } from '../core.ts';
+import { type Area, type CallContext, type Db, failure, type Row, refusal } from '../core.ts';
 import { kinds } from '../documents/kinds.ts';
 import { keyOf } from '../json.ts';
-import { at } from '../names.ts';
+import { itemInTurn } from '../names.ts';
 import { asPdf } from '../reports/paper.ts';
 import { amount, day, reportOf } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
@@ -63,7 +63,7 @@ function seed(db: Db): void {
   const sent = (i: number): Row =>
     i % 5 === 1
       ? { durum: '3', zarfdurum: '1215', _key_ent: db.nextKey() }
-      : { durum: at(['4', '3', '4', '5'], i), zarfdurum: '1300', _key_ent: db.nextKey() };
+      : { durum: itemInTurn(['4', '3', '4', '5'], i), zarfdurum: '1300', _key_ent: db.nextKey() };
 
   for (const doc of db.table('scf_fatura')) doc.efaturahazirlanacak = 'f';
   for (const [i, doc] of sales.filter(row => row.efaturasenaryosu === '0').entries()) {
@@ -95,7 +95,7 @@ function seed(db: Db): void {
   for (const [i, doc] of valid('scf_fatura', ['1']).entries())
     db.add('efa_efatura', {
       ...made(db, doc, 'faturano', '_key_scf_fatura'),
-      durum: at(['6', '7', '6', '8'], i),
+      durum: itemInTurn(['6', '7', '6', '8'], i),
       zarfdurum: '1300',
       _key_ent_fatura: db.nextKey(),
       faturalamadurumu: i % 3 ? '-' : 'F',
@@ -128,7 +128,7 @@ function seed(db: Db): void {
   for (const [i, doc] of valid('scf_irsaliye', ['1']).entries()) {
     const note = db.add('efa_eirsaliye', {
       ...made(db, doc, 'irsaliyeno', '_key_scf_irsaliye'),
-      durum: at(['6', '6', '7'], i),
+      durum: itemInTurn(['6', '6', '7'], i),
       zarfdurum: '1300',
       _key_ent_irsaliye: db.nextKey(),
       _key_efa_irsaliye_bagli: 0n,
@@ -161,7 +161,7 @@ const answerTo = (
 
 const shown =
   (table: string) =>
-  (_: Row, { db }: Ctx) =>
+  (_: Row, { db }: CallContext) =>
     [...db.table(table)]
       .sort((a, b) => b.tarih.localeCompare(a.tarih))
       .map(row => {
@@ -181,22 +181,22 @@ const shown =
 
 function one(db: Db, table: string, keys: unknown): Row {
   const row = db.table(table).find(found => found._key === keyOf([keys].flat()[0]));
-  if (!row) throw refuse('Belge bulunamadı.');
+  if (!row) throw refusal('Belge bulunamadı.');
   return row;
 }
 
 function pay(db: Db, price: number): void {
   const [credit] = db.table('efa_kontor') as [Row];
   const left = Number(credit.sayi) - price;
-  if (left < 0) throw refuse('Kontörünüz yetersiz. Belge gönderilmedi.');
+  if (left < 0) throw refusal('Kontörünüz yetersiz. Belge gönderilmedi.');
   credit.sayi = left.toFixed(1);
 }
 
 const create =
   (table: string, from: string, keys: string, number: string, ready: string) =>
-  ({ params }: Row, { db }: Ctx) => {
+  ({ params }: Row, { db }: CallContext) => {
     const doc = one(db, from, params[keys]);
-    if (doc[ready] !== 't') throw refuse('Bu belge için e-belge zaten oluşturulmuş.');
+    if (doc[ready] !== 't') throw refusal('Bu belge için e-belge zaten oluşturulmuş.');
     doc[ready] = 'f';
     db.add(table, {
       ...made(db, doc, number, `_key_${from}`),
@@ -208,14 +208,14 @@ const create =
 
 const send =
   (table: string, integrator: string, price: number) =>
-  ({ params }: Row, { db }: Ctx) => {
+  ({ params }: Row, { db }: CallContext) => {
     const row = one(db, table, params.keys);
     if (params.tekrarGonder) {
       if (ON_THEIR_WAY.includes(row.zarfdurum))
-        throw refuse('Belge yeniden gönderilemez: zarfı işlemde ya da ulaşmış.');
-      if (!params.postakutusu) throw refuse('Posta kutusu seçiniz.');
+        throw refusal('Belge yeniden gönderilemez: zarfı işlemde ya da ulaşmış.');
+      if (!params.postakutusu) throw refusal('Posta kutusu seçiniz.');
       Object.assign(row, { postakutusu: params.postakutusu, gondericibirim: params.gondericibirim });
-    } else if (!['2', 'I'].includes(row.durum)) throw refuse('Belge daha önce gönderilmiş.');
+    } else if (!['2', 'I'].includes(row.durum)) throw refusal('Belge daha önce gönderilmiş.');
     pay(db, price);
     Object.assign(row, {
       durum: '3',
@@ -228,7 +228,7 @@ const send =
 
 const inquire =
   (table: string) =>
-  ({ params }: Row, { db }: Ctx) => {
+  ({ params }: Row, { db }: CallContext) => {
     const row = one(db, table, params.keys);
     if (row.zarfdurum === '1000') Object.assign(row, { zarfdurum: '1300', durum: '3' });
     return {};
@@ -236,16 +236,16 @@ const inquire =
 
 const archive =
   (table: string, keys: string) =>
-  ({ params }: Row, { db }: Ctx) => {
+  ({ params }: Row, { db }: CallContext) => {
     one(db, table, params[keys]).arsivlendi = 'A';
     return {};
   };
 
 const removeDraft =
   (table: string, from: string, ready: string) =>
-  ({ params }: Row, { db }: Ctx) => {
+  ({ params }: Row, { db }: CallContext) => {
     const row = one(db, table, params.keys);
-    if (!['2', 'I'].includes(row.durum)) throw refuse('Yalnız taslaklar silinebilir.');
+    if (!['2', 'I'].includes(row.durum)) throw refusal('Yalnız taslaklar silinebilir.');
     const doc = db.find(row[`_key_${from}`]);
     if (doc) doc[ready] = 't';
     db.remove(table, row);
@@ -254,9 +254,9 @@ const removeDraft =
 
 const answer =
   (table: string) =>
-  ({ params }: Row, { db }: Ctx) => {
+  ({ params }: Row, { db }: CallContext) => {
     const row = one(db, table, params.keys);
-    if (!['6', 'H'].includes(row.durum)) throw refuse('Bu belge daha önce cevaplanmış.');
+    if (!['6', 'H'].includes(row.durum)) throw refusal('Bu belge daha önce cevaplanmış.');
     const accepted = params.responsecode === 'KABUL';
     Object.assign(row, { durum: accepted ? '7' : '8', sebep: params.responsedesc ?? '' });
     if (table === 'efa_eirsaliye') db.add(table, answerTo(db, row, '6', row.durum, row.sebep));
@@ -264,7 +264,7 @@ const answer =
   };
 
 /** Every firm has the mailbox that it was entered with, and one that it really reads. */
-const mailboxes = ({ vergitcno }: Row, { db }: Ctx) => {
+const mailboxes = ({ vergitcno }: Row, { db }: CallContext) => {
   const account = db
     .table('scf_carikart')
     .find(row => vergitcno && [row.verginumarasi, row.tckimlikno].includes(vergitcno));
@@ -276,16 +276,17 @@ const mailboxes = ({ vergitcno }: Row, { db }: Ctx) => {
 
 /** An electronic document as everybody may see it; what wasn't entered yet only has its head. */
 function view(table: string, number: string, kind: typeof kinds.FAT) {
-  return ({ params }: Row, ctx: Ctx): Row => {
+  return ({ params }: Row, ctx: CallContext): Row => {
     const name = params?.[number];
     const doc = ctx.db.table(kind.table).find(row => name && row.belgeno2 === name);
-    if (doc) return { result: asPdf(reportOf(kind.report!.code, ctx).make({ _key: doc._key }, ctx)) };
+    if (doc)
+      return { result: asPdf(reportOf(kind.report!.code, ctx).createContent({ _key: doc._key }, ctx)) };
     const row = ctx.db.table(table).find(one => name && one[number] === name);
-    if (!row) throw fail('Belge bulunamadı.');
+    if (!row) throw failure('Belge bulunamadı.');
     return {
       result: asPdf({
         title: `${kind.report!.title} ${name}`,
-        facts: [['Tarih', day(row.tarih)]],
+        details: [['Tarih', day(row.tarih)]],
         columns: [['Tutar', 20, 'right']],
         rows: [[amount(row.nettutar)]],
         totals: [],
@@ -295,7 +296,7 @@ function view(table: string, number: string, kind: typeof kinds.FAT) {
 }
 
 export const area: Area = {
-  after: ['documents', 'reports'],
+  dependsOn: ['documents', 'reports'],
   lists: {
     efa1010: 'efa_efatura',
     efa1030: 'efa_efatura',
@@ -312,7 +313,7 @@ export const area: Area = {
   `,
   tables: ['efa_kontor', 'efa_efatura', 'efa_earsiv', 'efa_eirsaliye'],
   seed,
-  views: {
+  computedLists: {
     efa_efatura_listele: shown('efa_efatura'),
     efa_earsiv_listele: shown('efa_earsiv'),
     efa_eirsaliye_listele: shown('efa_eirsaliye'),
@@ -331,8 +332,8 @@ export const area: Area = {
     efa_eirsaliye_gonder: send('efa_eirsaliye', '_key_ent_irsaliye', 0.6),
     efa_earsiv_gonder({ params }, { db }) {
       const row = one(db, 'efa_earsiv', params.earsivkeys);
-      if (!['B', 'X'].includes(row.durum)) throw refuse('Fatura daha önce iletilmiş.');
-      if (row.durum === 'X') throw refuse(`Fatura iletilemedi: ${row.sebep}.`);
+      if (!['B', 'X'].includes(row.durum)) throw refusal('Fatura daha önce iletilmiş.');
+      if (row.durum === 'X') throw refusal(`Fatura iletilemedi: ${row.sebep}.`);
       pay(db, 0.6);
       row.durum = 'E';
       return {};
@@ -348,7 +349,7 @@ export const area: Area = {
     efa_eirsaliye_redkabulkismi: answer('efa_eirsaliye'),
     efa_iptal_et({ params }, { db }) {
       const row = one(db, 'efa_efatura', params.efaturakeys);
-      if (row.faturalamadurumu === 'F') throw refuse('Faturalandırılmış belge iptal edilemez.');
+      if (row.faturalamadurumu === 'F') throw refusal('Faturalandırılmış belge iptal edilemez.');
       Object.assign(row, { durum: '8', sebep: 'İptal edildi' });
       return {};
     },
@@ -357,7 +358,7 @@ export const area: Area = {
     efa_fatura_goruntule: view('efa_efatura', 'faturano', kinds.FAT),
     efa_irsaliye_goruntule: view('efa_eirsaliye', 'irsaliyeno', kinds.IRS),
   },
-  words: `
+  columnTitles: `
     faturano             Fatura No
     irsaliyeno           İrsaliye No
     durum_txt            Durumu

@@ -1,5 +1,5 @@
 /** How full the house is, day by day. */
-import { type Ctx, type Db, decimal, type Method, type Row } from '../core.ts';
+import { type CallContext, type Db, decimal, type Method, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { stays } from './house.ts';
 
@@ -87,7 +87,7 @@ function barsOf(grafik: unknown, days: Row[]): Row[] {
 
 export const ote_grafik_getir: Method = (
   { grafik, baslangicTarihi, bitisTarihi, selectedFilters = {} },
-  { db }: Ctx,
+  { db }: CallContext,
 ) => {
   const rooms = db.table('ote_oda').length;
   const days = daysOf(baslangicTarihi, bitisTarihi);

@@ -1,5 +1,5 @@
 /** The front desk: what a reservation may become, what a stay costs, what a guest owes, and the way out. */
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
+import { type Area, type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { giveCard, stayIn, stays } from './house.ts';
 import { nightPrices, nightsOf, text, whole } from './prices.ts';
@@ -17,10 +17,10 @@ const next: Record<string, string> = { R: 'KİNB', K: 'R', A: 'K', İ: 'R', B: '
 
 function moveIn(db: Db, stay: Row) {
   const room = db.find(stay._key_ote_oda);
-  if (!room) throw refuse('Oda seçilmeden check-in yapılamaz.');
+  if (!room) throw refusal('Oda seçilmeden check-in yapılamaz.');
   const other = stayIn(db, room);
   if (other && other._key !== stay._key)
-    throw refuse(`${room.odano} numaralı odada ${other.rezno} numaralı konaklama var.`);
+    throw refusal(`${room.odano} numaralı odada ${other.rezno} numaralı konaklama var.`);
 }
 
 /** In lira: as it was typed or counted where that is known, as dollars are rounded to cents. */
@@ -67,11 +67,11 @@ export const owed = (db: Db, stay: Row, kind: string) =>
 
 function stayOf(db: Db, key: unknown): Row {
   const stay = db.find(key);
-  if (!stay || !stays(db).includes(stay)) throw refuse('Rezervasyon bulunamadı.');
+  if (!stay || !stays(db).includes(stay)) throw refusal('Rezervasyon bulunamadı.');
   return stay;
 }
 
-export function collect(ctx: Ctx, stay: Row, move: Row) {
+export function collect(ctx: CallContext, stay: Row, move: Row) {
   if (!(whole(move.yereltutar) > 0)) return undefined;
   const box = ctx.db.find(move._key_scf_kasa);
   // A card's money goes to the bank.
@@ -80,7 +80,7 @@ export function collect(ctx: Ctx, stay: Row, move: Row) {
     fisno: `OT${stay.rezno}${ctx.db.table('scf_kasaislemleri').length}`,
     turu: 'OTAH',
     tarih: ctx.today(),
-    saat: timeText(ctx.now()),
+    saat: timeOf(ctx.now()),
     _key_scf_kasa: isCard ? 0n : keyOf(move._key_scf_kasa),
     _key_sis_sube: box?._key_sis_sube ?? 0n,
     _key_ote_rezervasyonkarti: stay._key,
@@ -141,16 +141,16 @@ export const desk = {
     'ote.rezkart.rezervasyonnokontrol': 2,
     'ote.rezkart.vouchernokontrol': 2,
   },
-  before: {
-    ote_odadegisim(row: Row, { today, now }: Ctx) {
+  beforeStoring: {
+    ote_odadegisim(row: Row, { today, now }: CallContext) {
       row.tarih ||= today();
-      row.saat ||= timeText(now());
+      row.saat ||= timeOf(now());
     },
-    ote_rezervasyonkarti(row: Row, ctx: Ctx, old?: Row) {
+    ote_rezervasyonkarti(row: Row, ctx: CallContext, old?: Row) {
       const { db } = ctx;
       if (old && old.durum !== row.durum && !next[old.durum]?.includes(row.durum))
-        throw refuse(`Bu kart artık ${names[old.durum]} durumunda. Listeyi yenileyin.`);
-      if (!(nightsOf(row) >= 0)) throw refuse('Ayrılış tarihi gelişten önce olamaz.');
+        throw refusal(`Bu kart artık ${names[old.durum]} durumunda. Listeyi yenileyin.`);
+      if (!(nightsOf(row) >= 0)) throw refusal('Ayrılış tarihi gelişten önce olamaz.');
       if (row.durum === 'K' && old?.durum !== 'K') moveIn(db, row);
       if (row.durum === 'İ' && old?.durum !== 'İ')
         Object.assign(row, { iptaltarihi: ctx.today(), iptaleden: ctx.user.kullaniciadi });
@@ -167,19 +167,19 @@ export const desk = {
       // What only the card shows.
       for (const name of ['tarihGuncelle', 'hesaplananToplam', 'hesaplananToplamDoviz']) delete row[name];
     },
-  } satisfies Area['before'],
-  stored: {
-    ote_rezervasyonkarti(row: Row, { db }: Ctx, old?: Row) {
+  } satisfies Area['beforeStoring'],
+  afterStoring: {
+    ote_rezervasyonkarti(row: Row, { db }: CallContext, old?: Row) {
       if (row.durum === 'K' && old?.durum !== 'K') giveCard(db, row);
     },
-  } satisfies Area['stored'],
+  } satisfies Area['afterStoring'],
   methods: {
     ote_rezervasyonkarti_guncelle_basit({ kart }, { db }) {
       const stay = stayOf(db, kart._key);
       const [from, to] = [db.find(stay._key_ote_oda), db.find(kart._key_ote_oda)];
       if (keyOf(kart._key_ote_oda_eski) !== keyOf(stay._key_ote_oda))
-        throw refuse('Bu konaklamanın odası başka bir kullanıcı tarafından değiştirildi.');
-      if (!to) throw refuse('Oda bulunamadı.');
+        throw refusal('Bu konaklamanın odası başka bir kullanıcı tarafından değiştirildi.');
+      if (!to) throw refusal('Oda bulunamadı.');
       if (stay.durum === 'K') {
         moveIn(db, { ...stay, _key_ote_oda: to._key });
         if (from) from.odadurum = 'K';
@@ -219,7 +219,7 @@ export const desk = {
     },
     ote_bakiye_kapat({ kart }, { db }) {
       const stay = stayOf(db, kart._key);
-      if (stay.durum !== 'K') throw refuse('Bu konaklama kapanmış.');
+      if (stay.durum !== 'K') throw refusal('Bu konaklama kapanmış.');
       const closed = openPostings(db, stay, kart.odemeturu).map(row => row._key);
       stay.kapatilan = [...(stay.kapatilan ?? []), ...closed];
       return { msg: 'Bakiye kapatıldı.' };
@@ -227,7 +227,7 @@ export const desk = {
     ote_cout_yap({ kart }, ctx) {
       const { db } = ctx;
       const stay = stayOf(db, kart._key);
-      if (stay.durum !== 'K') throw refuse('Bu konaklama için check-out daha önce yapılmış.');
+      if (stay.durum !== 'K') throw refusal('Bu konaklama için check-out daha önce yapılmış.');
       for (const move of kart.__hareketler ?? []) if (move.fisturu === 'OTAH') collect(ctx, stay, move);
       Object.assign(stay, { durum: 'A', ayrilistarihi: ctx.today(), kapatilan: undefined });
       const room = db.find(stay._key_ote_oda);
@@ -235,7 +235,7 @@ export const desk = {
       return { msg: 'Check-out yapıldı.' };
     },
   } satisfies Area['methods'],
-  words: `
+  columnTitles: `
     _key_ote_oda_eski    Eski Oda    lookup:ote_oda
     _key_ote_oda_yeni    Yeni Oda    lookup:ote_oda
     _key_ote_acenta_kontrat  Kontrat  lookup:ote_acente_kontrat

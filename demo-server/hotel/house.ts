@@ -1,6 +1,6 @@
 /** The hotel as it stands this morning: rooms, agencies, guests and their stays. */
 import { type Db, decimal, type Row } from '../core.ts';
-import { at, identity, person } from '../names.ts';
+import { identityNumber, itemInTurn, personName } from '../names.ts';
 import { rateOf } from '../system/company.ts';
 import { rows } from '../system/definitions.ts';
 import { nightPrices } from './prices.ts';
@@ -70,7 +70,7 @@ function seedDefinitions(db: Db) {
       durum: 'A',
     });
   for (const [i, gorevi] of ['Kat Görevlisi', 'Kat Görevlisi', 'Teknik Servis', 'Resepsiyon'].entries())
-    db.add('ote_personel', { kodu: `OP${i + 1}`, adisoyadi: person(i + 50), gorevi, durum: 'A', _user });
+    db.add('ote_personel', { kodu: `OP${i + 1}`, adisoyadi: personName(i + 50), gorevi, durum: 'A', _user });
 }
 
 function seedAgencies(db: Db) {
@@ -80,8 +80,8 @@ function seedAgencies(db: Db) {
     ['KAV', 'Kavakönlü Seyahat'],
     ['DAG', 'Dağserpen Tur'],
   ].entries()) {
-    const account = at(db.table('scf_carikart'), i + 3);
-    const currency = at(currencies, i);
+    const account = itemInTurn(db.table('scf_carikart'), i + 3);
+    const currency = itemInTurn(currencies, i);
     const agency = db.add('ote_acente', {
       kodu,
       adi,
@@ -118,7 +118,7 @@ function seedRooms(db: Db) {
         _key_ote_oda_manzara: db.table('ote_oda_manzara')[door > 5 ? 1 : 0]!._key,
         _key_ote_oda_konum: db.table('ote_oda_konum')[floor > 3 ? 1 : 0]!._key,
         yataktipi: door % 3 ? 'Çift Kişilik' : 'İki Tek',
-        odadurum: i % 17 === 0 ? 'A' : at(['T', 'T', 'K', 'T', 'M', 'T', 'R'], i),
+        odadurum: i % 17 === 0 ? 'A' : itemInTurn(['T', 'T', 'K', 'T', 'M', 'T', 'R'], i),
         durum: 'A',
       });
     }
@@ -164,7 +164,7 @@ function seedStays(db: Db) {
       // Those who come take the rooms that nobody lives in.
       const room = rooms[(durum === 'K' ? 2 * n : 2 * n + 1) % rooms.length];
       const people = [i, i + 31].slice(0, 1 + (i % 2)).map(one => {
-        const adisoyadi = person(one + 60);
+        const adisoyadi = personName(one + 60);
         const [adi, ...rest] = adisoyadi.split(' ');
         return db.add('ote_misafirkarti', {
           kodu: `MSF${String(one + 1).padStart(4, '0')}`,
@@ -173,7 +173,7 @@ function seedStays(db: Db) {
           adisoyadi,
           cinsiyet: one % 2 ? 'E' : 'K',
           dogumtarihi: `${1960 + ((one * 7) % 45)}-0${1 + (one % 9)}-1${one % 9}`,
-          tckimlikno: identity(one + 400),
+          tckimlikno: identityNumber(one + 400),
           telefon: `0500 000 06 ${String(one % 100).padStart(2, '0')}`,
           _key_sis_uyruk: nation,
           ...blank('babaadi eposta aciklama adres1 adres2 ilce faturaunvani faturaadres1 faturaadres2', ''),
@@ -208,7 +208,7 @@ function seedStays(db: Db) {
         odafiyati: decimal(contract ? 0 : 3200 + 400 * (i % 4)),
         _key_ote_oda: durum === 'B' ? 0 : room!._key,
         _key_ote_oda_tipi: room!._key_ote_oda_tipi,
-        _key_ote_pansiyon: at(boards, i)._key,
+        _key_ote_pansiyon: itemInTurn(boards, i)._key,
         _key_sis_uyruk: nation,
         konaklamatipi: 'N',
         kontenjantipi: 'N',
@@ -246,12 +246,16 @@ function seedWork(db: Db) {
     db.add('ote_oda_durumtarihcesi', {
       ...when(i),
       fisno: `OD${String(i + 1).padStart(5, '0')}`,
-      _key_ote_oda: at(rooms, i * 3)._key,
-      odadurum: at(['K', 'T', 'M', 'A', 'R'], i),
+      _key_ote_oda: itemInTurn(rooms, i * 3)._key,
+      odadurum: itemInTurn(['K', 'T', 'M', 'A', 'R'], i),
       peryodikislemturu: i % 9 ? '' : 'Halı yıkama',
     });
   for (let i = 0; i < 6; i++)
-    db.add('ote_hk_kontrolfisi', { ...when(i), hazirlayan: person(i + 50), onaylayan: person(i + 53) });
+    db.add('ote_hk_kontrolfisi', {
+      ...when(i),
+      hazirlayan: personName(i + 50),
+      onaylayan: personName(i + 53),
+    });
   const broken = [
     'Klima soğutmuyor',
     'Duş bataryası damlatıyor',
@@ -263,20 +267,20 @@ function seedWork(db: Db) {
     db.add('ote_arizaformu', {
       ...when(i),
       fisno: `ARZ${String(i + 1).padStart(5, '0')}`,
-      _key_ote_oda: at(rooms, i * 5)._key,
-      _key_ote_arizabakimkodlari: at(db.table('ote_arizabakimkodlari'), i)._key,
-      arizaaciklama: at(broken, i),
-      durum: at(['B', 'B', 'Ç', 'B', 'X'], i),
+      _key_ote_oda: itemInTurn(rooms, i * 5)._key,
+      _key_ote_arizabakimkodlari: itemInTurn(db.table('ote_arizabakimkodlari'), i)._key,
+      arizaaciklama: itemInTurn(broken, i),
+      durum: itemInTurn(['B', 'B', 'Ç', 'B', 'X'], i),
       bildiren: 'kat',
       cozumtarihi: isMended ? when(i).tarih : null,
       cozumsaati: isMended ? '19:05:00' : null,
-      cozenpersonel: isMended ? person(52) : '',
+      cozenpersonel: isMended ? personName(52) : '',
     });
   }
   const living = stays(db).filter(stay => stay.durum === 'K');
   for (const [i, stay] of living.entries())
     for (let n = 0; n < 1 + (i % 3); n++) {
-      const department = at(db.table('ote_departman'), i + n);
+      const department = itemInTurn(db.table('ote_departman'), i + n);
       const spent = 180 + 40 * ((i * 3 + n) % 9);
       db.add('ote_folyoislem', {
         fisno: `FLY${String(10 * i + n + 1).padStart(6, '0')}`,
@@ -308,13 +312,13 @@ function seedWork(db: Db) {
     db.add('ote_depozito_fisi', {
       ...amounts,
       fisno: `DEP${String(i + 1).padStart(5, '0')}`,
-      _key_ote_depozito: at(db.table('ote_depozito'), i)._key,
+      _key_ote_depozito: itemInTurn(db.table('ote_depozito'), i)._key,
       _key_ote_rezervasyonkarti: stay._key,
       adet: decimal(1 + (i % 2)),
       tutar: decimal(150),
       toplamtutar: decimal(150),
       aciklama: '',
-      durum: at(['B', 'B', 'İ', 'B'], i),
+      durum: itemInTurn(['B', 'B', 'İ', 'B'], i),
     });
     if (i < 3)
       db.add('ote_sanalodafisi', {
@@ -333,18 +337,18 @@ function seedWork(db: Db) {
   for (const [i, stay] of stays(db).slice(0, 10).entries()) {
     db.add('ote_misafiryorum', {
       _key_ote_rezervasyonkarti: stay._key,
-      _key_ote_departman: at(db.table('ote_departman'), i)._key,
-      puan: decimal(at([5, 2, 4, 3], i)),
+      _key_ote_departman: itemInTurn(db.table('ote_departman'), i)._key,
+      puan: decimal(itemInTurn([5, 2, 4, 3], i)),
       tarih: db.day(-i),
-      yorumtext: at(said, i),
+      yorumtext: itemInTurn(said, i),
     });
     db.add('ote_notlar', {
       ...when(i),
       _key_ote_oda: stay._key_ote_oda,
       _key_ote_rezervasyonkarti: stay._key,
       turu: i % 2 ? 'O' : 'M',
-      kimden: person(50),
-      aciklama: at(['Bebek yatağı istedi', 'Geç çıkış soruldu', 'Fıstık alerjisi var'], i),
+      kimden: personName(50),
+      aciklama: itemInTurn(['Bebek yatağı istedi', 'Geç çıkış soruldu', 'Fıstık alerjisi var'], i),
       durum: 'A',
     });
   }
@@ -376,12 +380,12 @@ function seedWork(db: Db) {
       bildirimsaati: '10:30:00',
       _key_ote_oda: stay._key_ote_oda,
       _key_ote_misafirkarti: stay.m_misafirler[0]._key_ote_misafirkarti,
-      kayipesyabilgisi: at(lost, i),
-      nerede: at(['Oda', 'Havuz', 'Restoran'], i),
+      kayipesyabilgisi: itemInTurn(lost, i),
+      nerede: itemInTurn(['Oda', 'Havuz', 'Restoran'], i),
       note: '',
-      durum: at(['K', 'B', 'K', 'T'], i),
-      bulan: i % 2 ? person(50) : '',
-      teslimeden: i % 4 === 3 ? person(51) : '',
+      durum: itemInTurn(['K', 'B', 'K', 'T'], i),
+      bulan: i % 2 ? personName(50) : '',
+      teslimeden: i % 4 === 3 ? personName(51) : '',
       teslimtarihi: i % 4 === 3 ? db.day(-i) : null,
     });
   }
@@ -398,7 +402,7 @@ export function seedHouse(db: Db) {
       _key_ote_oda: stay._key_ote_oda,
       _key_ote_rezervasyonkarti: stay._key,
       tutar: decimal(450 + 50 * i),
-      notlar: at(['Spa, iki kişi', 'Havalimanı transferi', 'Tekne turu'], i),
+      notlar: itemInTurn(['Spa, iki kişi', 'Havalimanı transferi', 'Tekne turu'], i),
       durum: 'A',
     });
   seedWork(db);

@@ -1,6 +1,6 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
-import { type Area, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
-import { evaluate } from '../evaluate.ts';
+import { type Area, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
+import { queryRows } from '../evaluate.ts';
 import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { ote_grafik_getir } from './charts.ts';
@@ -155,7 +155,7 @@ export const area: Area = {
       { Genel: '*kodu# *aciklama odatipikeys odakeys peryod baslangictarihi bitistarihi durum' },
     ],
   },
-  samples: {
+  sampleRows: {
     ote_odadegisim: [
       4,
       '',
@@ -184,8 +184,8 @@ export const area: Area = {
       },
     ],
   },
-  before: {
-    ...desk.before,
+  beforeStoring: {
+    ...desk.beforeStoring,
     ote_acente_kontrat_satisdurdurma: keepRooms,
     ote_oda_periyodikislemler: keepRooms,
     ote_folyoislem(row) {
@@ -196,8 +196,8 @@ export const area: Area = {
       keepSets(row, 'begendigiodalar', 'gazetekeys');
     },
   },
-  stored: {
-    ...desk.stored,
+  afterStoring: {
+    ...desk.afterStoring,
     /** What is paid at once comes into the box, and the guest owes as much as before: also after it was corrected. */
     ote_folyoislem(row, ctx) {
       const { kasa_key_scf_kasa: box, borc, _key_ote_rezervasyonkarti, odemeturu, dovizkuru } = row;
@@ -225,7 +225,7 @@ export const area: Area = {
     ote_yatak_tipi_listele: () => ({ result: [{ aciklama: 'Çift Kişilik' }, { aciklama: 'İki Tek' }] }),
     ote_oda_durumtarihcesi_guncelle({ kart }, ctx) {
       const room = ctx.db.find(kart._key_ote_oda);
-      if (!room) throw refuse('Oda bulunamadı.');
+      if (!room) throw refusal('Oda bulunamadı.');
       room.odadurum = kart.odadurum;
       ctx.db.add('ote_oda_durumtarihcesi', {
         fisno: '',
@@ -233,7 +233,7 @@ export const area: Area = {
         odadurum: kart.odadurum,
         peryodikislemturu: '',
         tarih: ctx.today(),
-        saat: timeText(ctx.now()),
+        saat: timeOf(ctx.now()),
         _user: ctx.user._key,
       });
       return { msg: `${room.odano} numaralı odanın durumu değiştirildi.` };
@@ -241,14 +241,14 @@ export const area: Area = {
     ote_programtarihi_getir: (_, ctx) => ({ result: ctx.today() }),
     ote_depozito_fisi_iade_et({ kart }, { db }) {
       const slip = db.find(kart._key);
-      if (slip?.durum !== 'B') throw refuse('Yalnız bekleyen depozito iade edilebilir.');
+      if (slip?.durum !== 'B') throw refusal('Yalnız bekleyen depozito iade edilebilir.');
       slip.durum = 'İ';
       return { msg: 'Depozito iade edildi.' };
     },
     ote_folyotransfer_islemi({ kart }, { db }) {
       const from = keyOf(kart.rezkeys[0]);
       const to = keyOf(kart.hedefrezkey);
-      if (!db.find(to) || from === to) throw refuse('Hedef folyo hatalı.');
+      if (!db.find(to) || from === to) throw refusal('Hedef folyo hatalı.');
       const moved = db
         .table('ote_folyoislem')
         .filter(
@@ -263,22 +263,22 @@ export const area: Area = {
     },
     ote_toplu_arizaformu_ekle({ kart: { odakeys, ...fault } }, ctx) {
       const rooms = [odakeys].flat().map(keyOf).filter(Boolean);
-      if (!rooms.length) throw refuse('Oda seçilmedi.');
+      if (!rooms.length) throw refusal('Oda seçilmedi.');
       const series = { table_name: 'ote_arizaformu', column_name: 'fisno' };
       for (const _key_ote_oda of rooms)
         ctx.call('ote_arizaformu_ekle', { kart: { ...fault, fisno: nextNumber(ctx, series), _key_ote_oda } });
       return { msg: `${rooms.length} oda için arıza formu kaydedildi.` };
     },
   },
-  views: {
+  computedLists: {
     ote_acente_kontrat_listele: ({ filterDefault: filters }, { db }) =>
-      evaluate(db.table('ote_acente_kontrat'), { filters }),
+      queryRows(db.table('ote_acente_kontrat'), { filters }),
     ote_folyoislem_hareketleri_listele: ({ params }, { db }) =>
       db
         .table('ote_folyoislem')
         .filter(row => !params?._key || row._key_ote_rezervasyonkarti === keyOf(params._key)),
   },
-  joins: {
+  joinedColumns: {
     depozitoadi: ['_key_ote_depozito.aciklama'],
     odatipleri: [namesOf('odatipikeys', 'tipkodu')],
     odalar: [namesOf('odakeys', 'odano')],
@@ -347,13 +347,13 @@ export const area: Area = {
       (row, db) => (isAgency(row) ? text(db.find(row._key_scf_carikart), 'carikartkodu') : undefined),
     ],
   },
-  records: `
+  lookups: `
     ote_acente_kontrat     Kontrat        kontratno aciklama
     ote_depozito           Depozito       kodu aciklama
     ote_arizabakimkodlari  Arıza Kodu     kodu aciklama
   `,
-  words: `
-    ${desk.words}
+  columnTitles: `
+    ${desk.columnTitles}
     odano                 Oda No
     odatipi               Oda Tipi
     odadurum              Oda Durumu            T=Temiz|K=Kirli|M=Kontrole Hazır|A=Arızalı|R=Rahatsız Etmeyin

@@ -1,5 +1,5 @@
 /** Label designs, and the sheets of labels that are printed on them. */
-import { type Area, decimal, fail, type Row, refuse } from '../core.ts';
+import { type Area, decimal, failure, type Row, refusal } from '../core.ts';
 import { unitName } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
 import { asPdf } from '../reports/paper.ts';
@@ -28,7 +28,7 @@ export const area: Area = {
         durum,
       });
   },
-  words: `
+  columnTitles: `
     tasarimadi       Tasarım Adı
     kagittipi        Kağıt Tipi
     kagitgenislik    Kağıt Genişliği    numeric:0
@@ -41,7 +41,7 @@ export const area: Area = {
     /** Every barcode of a stock by its unit; a variant's belongs to the main one, a box holds some of each. */
     scf_stokkart_birimleri_barkodlu_getir({ key, params = {} }, { db }) {
       const card = db.find(key);
-      if (!card?.m_birimler) throw fail('Stok kartı bulunamadı.');
+      if (!card?.m_birimler) throw failure('Stok kartı bulunamadı.');
       const adedi = params.adedi ?? 0;
       const nameOf = (row: Row) =>
         Array.from({ length: 9 }, (_, n) => db.find(row[`_key_scf_stokkart_ozellik${n + 1}`])?.aciklama)
@@ -77,15 +77,15 @@ export const area: Area = {
     etk_etiket_hazirla({ params }, { db }) {
       const design = db.find(params.tasarim_key);
       const [stock] = params.malzemeler;
-      if (!design) throw refuse('Etiket tasarımı seçiniz.');
+      if (!design) throw refusal('Etiket tasarımı seçiniz.');
       const counts = stock.__barkodlar.__birimcombo.flatMap(([unit]: [unknown]) =>
         stock.__barkodlar[`birim_${keyOf(unit)}`].filter((row: Row) => Number(row.adedi) > 0),
       );
-      if (!counts.length && !(Number(stock.adedi) > 0)) throw refuse('Basılacak etiket yok.');
+      if (!counts.length && !(Number(stock.adedi) > 0)) throw refusal('Basılacak etiket yok.');
       return {
         result: asPdf({
           title: design.tasarimadi,
-          facts: [['Stok', `${stock.stokkodu} ${stock.aciklama}`]],
+          details: [['Stok', `${stock.stokkodu} ${stock.aciklama}`]],
           columns: [
             ['Barkod', 20],
             ['Varyant', 20],

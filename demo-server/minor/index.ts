@@ -1,6 +1,6 @@
 /** Small lists that stand by themselves: cargo, foreign trade, depreciation, service requests. */
 import { type Area, decimal, type Row } from '../core.ts';
-import { at } from '../names.ts';
+import { itemInTurn } from '../names.ts';
 import { rows } from '../system/definitions.ts';
 
 export const area: Area = {
@@ -27,7 +27,7 @@ export const area: Area = {
       {
         koodemeplaniack: 'Kapıda nakit',
         kapidaodemefiyati: decimal(45),
-        _key_scf_carikart: at(accounts, 7)._key,
+        _key_scf_carikart: itemInTurn(accounts, 7)._key,
       },
     );
     const many = (table: string, row: (i: number) => Row) => {
@@ -39,34 +39,34 @@ export const area: Area = {
       durum: 'HGGUGUGX'[i],
       turu: 'Gönderi',
       odemesekli: i % 2 ? 'Alıcı Ödemeli' : 'Gönderici Ödemeli',
-      _key_scf_carikart: at(accounts, i + 1)._key,
-      _key_krg_firma: at(firms, i)._key,
+      _key_scf_carikart: itemInTurn(accounts, i + 1)._key,
+      _key_krg_firma: itemInTurn(firms, i)._key,
       kapidaodemefiyati: decimal(i % 3 ? 0 : 45),
     }));
     many('ith_kart', i => ({
       turu: i % 2 ? 2 : 1,
       kodu: `${i % 2 ? 'IHR' : 'ITH'}-${i + 1}`,
       gcgbtarihi: db.day(-20 - i),
-      carihesap_unvan: at(accounts, i + 5).unvan,
+      carihesap_unvan: itemInTurn(accounts, i + 5).unvan,
       aciklama: i % 2 ? 'İhracat dosyası' : 'İthalat dosyası',
       baglifaturalar: '',
     }));
     many('dmr_amortisman', i => ({
       demirbaskodu: `DMR-${i + 1}`,
-      demirbasadi: at(['Kamyonet', 'Raf Sistemi', 'Bilgisayar', 'Klima'], i),
+      demirbasadi: itemInTurn(['Kamyonet', 'Raf Sistemi', 'Bilgisayar', 'Klima'], i),
       amortismanzamani: 'Yıl Sonu',
       tarih: db.day(-30 * i),
       yontem: 'Normal',
     }));
     many('rez_rezervasyonfisi', i => ({
       fisno: `HR${String(i + 1).padStart(5, '0')}`,
-      _key_scf_carikart: at(accounts, i + 2)._key,
+      _key_scf_carikart: itemInTurn(accounts, i + 2)._key,
       kisisayisi: 1 + (i % 4),
       kayittarihi: db.day(-i),
       tarih: db.day(i + 1),
     }));
   },
-  words: `
+  columnTitles: `
     odemesekli           Ödeme Şekli
     kapidaodemefiyati    Kapıda Ödeme Ücreti
     gcgbtarihi           Gümrük Beyannamesi Tarihi
@@ -79,5 +79,5 @@ export const area: Area = {
     kisisayisi           Kişi Sayısı         numeric:0
     kayittarihi          Kayıt Tarihi        date
   `,
-  joins: { kargofirmasiaciklama: ['_key_krg_firma.aciklama'], unvan: ['_key_scf_carikart.unvan'] },
+  joinedColumns: { kargofirmasiaciklama: ['_key_krg_firma.aciklama'], unvan: ['_key_scf_carikart.unvan'] },
 };

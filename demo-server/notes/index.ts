@@ -1,7 +1,7 @@
 /** What was said with customers. */
 import type { Area } from '../core.ts';
-import { at } from '../names.ts';
-import { listing } from '../reports/listed.ts';
+import { itemInTurn } from '../names.ts';
+import { listReport } from '../reports/listed.ts';
 import { rows } from '../system/definitions.ts';
 
 const talks: [subject: string, note: string, minutes: number][] = [
@@ -19,9 +19,14 @@ export const area: Area = {
   },
   rights: 'sis sis4800*',
   reports: {
-    gts2000a: listing('Görüşme Notları Listesi', 'gts2000', 'tarih cariunvan konu note ilgilikullaniciadi', {
-      by: 'tarih',
-    }),
+    gts2000a: listReport(
+      'Görüşme Notları Listesi',
+      'gts2000',
+      'tarih cariunvan konu note ilgilikullaniciadi',
+      {
+        by: 'tarih',
+      },
+    ),
   },
   tables: ['gts_gorev', 'shy_servisformu'],
   forms: {
@@ -34,11 +39,11 @@ export const area: Area = {
       },
     ],
   },
-  records: `
+  lookups: `
     gts_gorev             Görev                 gorevno
     gts_gorusme_kategori  Görüşme Kategorisi    kodu aciklama
   `,
-  words: `
+  columnTitles: `
     konu                  Konu
     gts_notlar.note       Görüşme Notu          note
     gorusmesekli          Görüşme Şekli         T=Telefon|Z=Ziyaret|E=E-Posta
@@ -55,39 +60,39 @@ export const area: Area = {
     const orders = db.table('scf_siparis');
     for (let i = 0; i < 15; i++) {
       const offer = i % 5 === 4 ? offers[i] : undefined;
-      const [konu, note, minutes] = at(talks, i);
-      const _key_scf_carikart = offer?._key_scf_carikart ?? at(accounts, i)._key;
+      const [konu, note, minutes] = itemInTurn(talks, i);
+      const _key_scf_carikart = offer?._key_scf_carikart ?? itemInTurn(accounts, i)._key;
       const order = konu === 'Ziyaret' && orders.findLast(row => row._key_scf_carikart === _key_scf_carikart);
       db.add('gts_notlar', {
         tarih: db.day(-i),
         saat: `${10 + (i % 7)}:15:00`,
         konu,
         note,
-        gorusmesekli: at(['T', 'T', 'E', 'Z', 'Z'], i),
+        gorusmesekli: itemInTurn(['T', 'T', 'E', 'Z', 'Z'], i),
         harcananzaman: String(minutes),
         harcananzamanturu: 'D',
         _key_scf_carikart,
         _key_scf_teklif: offer?._key ?? 0,
         _key_scf_siparis: order ? order._key : 0,
-        _key_gts_gorusme_kategori: at(db.table('gts_gorusme_kategori'), i)._key,
+        _key_gts_gorusme_kategori: itemInTurn(db.table('gts_gorusme_kategori'), i)._key,
         _key_gts_gorev: 0,
         _key_shy_servisformu: 0,
-        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
-        _key_sis_kullanici: at(db.table('sis_kullanici'), i)._key,
+        _key_scf_satiselemani: itemInTurn(db.table('scf_satiselemani'), i)._key,
+        _key_sis_kullanici: itemInTurn(db.table('sis_kullanici'), i)._key,
         _key_sis_rehber_karti: 0,
         _key_sis_seviyekodu: 0,
         _key_sis_doviz: 0,
       });
     }
   },
-  views: {
+  computedLists: {
     // The last talk first.
     gts_notlar_listele: (_, { db }) =>
       [...db.table('gts_notlar')].sort((a, b) =>
         `${b.tarih} ${b.saat}`.localeCompare(`${a.tarih} ${a.saat}`),
       ),
   },
-  joins: {
+  joinedColumns: {
     gorevno: ['_key_gts_gorev.gorevno'],
     gorevbilgisi: ['_key_gts_gorev.konu'],
     ilgilikullaniciadi: ['_key_sis_kullanici.kullaniciadi'],

@@ -1,14 +1,14 @@
 /** Files attached to records, and text messages to telephones. */
 import { readFileSync } from 'node:fs';
-import { type Area, decimal, fail, type Paper, type Row, refuse } from '../core.ts';
+import { type Area, decimal, failure, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { asPdf } from '../reports/paper.ts';
 
 const base64 = (text: string) => Buffer.from(text).toString('base64');
 
-const contract = (): Paper => ({
+const contract = (): ReportContent => ({
   title: 'Sözleşme',
-  facts: [['Süre', '12 ay']],
+  details: [['Süre', '12 ay']],
   columns: [
     ['Madde', 40],
     ['İskonto', 12, 'right'],
@@ -44,7 +44,7 @@ const papers = {
 let credit = 250;
 
 export const area: Area = {
-  after: ['documents', 'service'],
+  dependsOn: ['documents', 'service'],
   rights: 'gen.sis sis5100*:-',
   tables: ['sis_dosya'],
   seed(db) {
@@ -65,16 +65,16 @@ export const area: Area = {
     for (const [table, kind] of Object.entries(papers))
       attach(db.table(table).at(-1)!, kind, samples.slice(0, 1));
   },
-  views: {
+  computedLists: {
     sis_dosya_listele: (_, { db }) =>
       db.table('sis_dosya').map(({ data, ...row }) => {
         const owner = db.find(row._key_list);
         return { ...row, baglantilistesi: owner?.unvan ?? owner?.aciklama ?? owner?.fisno ?? '' };
       }),
   },
-  before: {
+  beforeStoring: {
     sis_dosya(row) {
-      if (!row.dosyaadi || !row.data) throw refuse('Dosya seçilmedi.');
+      if (!row.dosyaadi || !row.data) throw refusal('Dosya seçilmedi.');
       // The record that a new file belongs to comes under names of its own.
       const { m_key_kayit, m_kayittipi } = row;
       if (m_key_kayit) Object.assign(row, { _key_list: keyOf(m_key_kayit), kayittipi: m_kayittipi ?? '' });
@@ -85,7 +85,7 @@ export const area: Area = {
   methods: {
     sis_dosya_getir({ key }, { db }) {
       const file = db.table('sis_dosya').find(row => row._key === keyOf(key));
-      if (!file) throw fail('Dosya bulunamadı.');
+      if (!file) throw failure('Dosya bulunamadı.');
       const made = file.data === 'sample' && samples.find(([name]) => name === file.dosyaadi);
       // From then on it stays the same: a PDF that is made anew has another moment in it, and looked like a colleague's change.
       if (made) file.data = made[3]();
@@ -95,14 +95,14 @@ export const area: Area = {
     msj_params_getir: () => ({ result: { smskontor: credit } }),
     sis_sms_gonder({ params }) {
       if (!/^\+?[\d ]{10,16}$/.test(String(params?.cepTelNo ?? '')))
-        throw refuse('Cep telefonu numarası hatalı.');
-      if (!params.mesaj) throw refuse('Mesaj boş olamaz.');
+        throw refusal('Cep telefonu numarası hatalı.');
+      if (!params.mesaj) throw refusal('Mesaj boş olamaz.');
       credit--;
       return { msg: 'Mesaj gönderildi.' };
     },
   },
   forms: { sis5101: ['sis_dosya', { 'Dosya Bilgileri': '*dosyaadi aciklama !datatipi !dosyaboyutu' }] },
-  words: `
+  columnTitles: `
     dosyaadi         Dosya Adı
     datatipi         Dosya Türü
     dosyaboyutu      Boyutu (KB)     numeric:2

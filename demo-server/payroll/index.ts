@@ -1,10 +1,10 @@
 /** What each employee is paid for in a month, and what the company has laid down for that. */
 import { methods as names } from '../../src/core/methods.ts';
-import { type Area, type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
-import { template } from '../forms.ts';
+import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
+import { createTemplate } from '../forms.ts';
 import { MINIMUM_WAGE } from '../personnel/definitions.ts';
 import { ofPerson } from '../personnel/people.ts';
-import { meaningOf } from '../words.ts';
+import { choiceTextOf } from '../words.ts';
 import { monthEnd, months } from './months.ts';
 import { papers } from './papers.ts';
 
@@ -13,8 +13,8 @@ const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu', 'isebaslamatarih
 const ON_CARD = ['sigortagrubu', 'isebaslamatarihi', 'istenayrilmatarihi'];
 const FLAGS = 'vergiden sigortadan damgadan icradahil';
 
-function timesheet(ctx: Ctx): Row[] {
-  const pages = template(ctx, [
+function timesheet(ctx: CallContext): Row[] {
+  const pages = createTemplate(ctx, [
     'per_personel_puantaj',
     {
       Puantaj: `*_key_per_personel *duzenlemetarihi *_key_sis_sube ~toplamsigortagun toplamsigortasaat
@@ -129,11 +129,11 @@ const listed = (rows: Row[], db: Db): Row[] =>
 /** Pay items say their letters in words. */
 const items =
   (table: string) =>
-  (_: Row, { db }: Ctx): Row[] =>
+  (_: Row, { db }: CallContext): Row[] =>
     db.table(table).map(row => ({
       ...row,
       ...Object.fromEntries(
-        ['odemeturu', 'birim', 'netbrut'].map(name => [name, meaningOf(table, name, row)]),
+        ['odemeturu', 'birim', 'netbrut'].map(name => [name, choiceTextOf(table, name, row)]),
       ),
     }));
 
@@ -144,7 +144,7 @@ const CODED = '*kodu *aciklama durum';
 const OWNED = `${CODED} ~_key_per_personel ~sicilno`;
 
 export const area: Area = {
-  after: ['personnel'],
+  dependsOn: ['personnel'],
   lists: {
     per2000: 'per_personel_puantaj',
     per3000: 'per_personel_parametre',
@@ -180,7 +180,7 @@ export const area: Area = {
         asgariucretnormal2: MINIMUM_WAGE,
       });
   },
-  views: {
+  computedLists: {
     // One call lists the timesheets, and those of one employee by his key.
     per_personel_puantaj_listele: ({ key }, { db }) =>
       listed(db.table('per_personel_puantaj'), db)
@@ -199,27 +199,27 @@ export const area: Area = {
     },
     [names.puantajPersonel]({ _key_per_personel, ay }, { db }) {
       const person = db.find(_key_per_personel);
-      if (!person) throw refuse('Personel bulunamadı.');
+      if (!person) throw refusal('Personel bulunamadı.');
       const { E, K, Y } = fixedLines(person, String(ay), db);
       return { result: { __ekkazanckalemleri: E, __kesintikalemleri: K, __yardimkalemleri: Y } };
     },
     per_personel_puantaj_sil({ key }, { db }) {
       const row = db.find(key);
-      if (!row) throw refuse('Puantaj bulunamadı.');
-      if (row.muhasebelesme === 'M') throw refuse('Muhasebeleşmiş puantaj silinemez.');
+      if (!row) throw refusal('Puantaj bulunamadı.');
+      if (row.muhasebelesme === 'M') throw refusal('Muhasebeleşmiş puantaj silinemez.');
       db.remove('per_personel_puantaj', row);
       return { msg: 'Puantaj silindi.' };
     },
   },
-  before: {
+  beforeStoring: {
     per_personel_puantaj(row, { db }, old) {
       const person = db.find(row._key_per_personel);
-      if (!person) throw refuse('Personel bulunamadı.');
-      if (old?.muhasebelesme === 'M') throw refuse('Muhasebeleşmiş puantaj değiştirilemez.');
+      if (!person) throw refusal('Personel bulunamadı.');
+      if (old?.muhasebelesme === 'M') throw refusal('Muhasebeleşmiş puantaj değiştirilemez.');
       const same = (one: Row) =>
         one !== old && one._key_per_personel === person._key && one.duzenlemetarihi === row.duzenlemetarihi;
       if (db.table('per_personel_puantaj').some(same))
-        throw refuse(`${person.adisoyadi} için bu ayın puantajı zaten var.`);
+        throw refusal(`${person.adisoyadi} için bu ayın puantajı zaten var.`);
       // Whoever may not see wages doesn't send them.
       for (const name of WAGE) row[name] ??= person[name];
       row._key_sis_departman ??= person._key_sis_departman;
@@ -228,8 +228,8 @@ export const area: Area = {
       delete row.__from;
     },
   },
-  records: 'per_eksikgun_nedenleri  Eksik Gün Nedeni  kodu aciklama',
-  words: `
+  lookups: 'per_eksikgun_nedenleri  Eksik Gün Nedeni  kodu aciklama',
+  columnTitles: `
     duzenlemetarihi            Ay                     date
     _key_per_eksikgun          Eksik Gün Nedeni       lookup:per_eksikgun_nedenleri
     _key_per_ekkazanc          Ek Kazanç              lookup:per_ekkazanc_kartlari

@@ -1,6 +1,6 @@
 /** The papers that a month's timesheets give. */
 import { payrollReports } from '../../src/core/methods.ts';
-import { type Db, type Paper, type Report, type Row, refuse } from '../core.ts';
+import { type Db, type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { MINIMUM_WAGE } from '../personnel/definitions.ts';
 import { amount, day, field } from '../reports/reports.ts';
 import { monthEnd, months } from './months.ts';
@@ -39,7 +39,10 @@ type Column = [title: string, width: number, of: (sheet: Sheet) => string | numb
 const gross: Column = ['Brüt Ücret', 14, ({ wage }) => wage];
 const days: Column = ['Gün', 8, ({ row }) => amount(row.toplambordrogun)];
 
-const payrolls: Record<keyof typeof payrollReports, Column[] | ((sheets: Sheet[]) => Partial<Paper>)> = {
+const payrolls: Record<
+  keyof typeof payrollReports,
+  Column[] | ((sheets: Sheet[]) => Partial<ReportContent>)
+> = {
   per_bordro_listesi: [
     days,
     ['Fazla Mesai', 12, ({ row }) => amount(row.toplamfazlamesaisaat)],
@@ -105,30 +108,30 @@ const cell = (value: string | number) => (typeof value === 'number' ? amount(val
 
 const payroll = (code: keyof typeof payrollReports, title: string): Report => ({
   title,
-  fields: ({ db }) => [
+  parameterFields: ({ db }) => [
     field('duzenlemetarihi', 'Ay', 'combo', {
       widgetinit: JSON.stringify(months(db)),
       default: monthEnd(db, 1),
     }),
   ],
-  make({ duzenlemetarihi }, { db }) {
+  createContent({ duzenlemetarihi }, { db }) {
     const sheets = db
       .table('per_personel_puantaj')
       .filter(row => row.duzenlemetarihi === duzenlemetarihi)
       .map((row): Sheet => ({ row, person: db.find(row._key_per_personel)!, wage: Number(row.maas), db }))
       // The premium is for those who draw a pension.
       .filter(({ person }) => code !== 'per_sosyal_guvenlik_destekleme' || person.sigortagrubu === '3');
-    if (!sheets.length) throw refuse(`${title}: bu ayda böyle bir çalışan yok.`);
+    if (!sheets.length) throw refusal(`${title}: bu ayda böyle bir çalışan yok.`);
     const layout = payrolls[code];
-    const common = { title, facts: [['Ay', day(duzenlemetarihi).slice(3)]] as Paper['facts'] };
-    if (typeof layout === 'function') return { ...common, ...layout(sheets) } as Paper;
+    const common = { title, details: [['Ay', day(duzenlemetarihi).slice(3)]] as ReportContent['details'] };
+    if (typeof layout === 'function') return { ...common, ...layout(sheets) } as ReportContent;
     const sums = layout.filter(([, , of]) => typeof of(sheets[0]!) === 'number');
     return {
       ...common,
       columns: [
         ['Sicil No', 10],
         ['Adı Soyadı', 28],
-        ...layout.map(([head, width]): Paper['columns'][0] => [head, width, 'right']),
+        ...layout.map(([head, width]): ReportContent['columns'][0] => [head, width, 'right']),
       ],
       rows: sheets.map(sheet => [
         String(sheet.person.sicilno),

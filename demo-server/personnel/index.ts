@@ -1,6 +1,6 @@
 /** The company's people, and what is kept of each: leaves, relatives, payments, files. */
-import { type Area, type Ctx, decimal, type Row, refuse } from '../core.ts';
-import { meaningOf } from '../words.ts';
+import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
+import { choiceTextOf } from '../words.ts';
 import { seedDefinitions } from './definitions.ts';
 import { checkLeave, leaveViews, seedLeaves } from './leaves.ts';
 import { papers } from './papers.ts';
@@ -11,18 +11,18 @@ import { seedSeverance, severance } from './severance.ts';
 /** Rows with their employee and the words for their letters. */
 const listed =
   (table: string, words: Record<string, string>) =>
-  (_: Row, { db }: Ctx): Row[] =>
+  (_: Row, { db }: CallContext): Row[] =>
     db.table(table).map(row => ({
       ...row,
       ...ofPerson(db, row),
       ...Object.fromEntries(
-        Object.entries(words).map(([name, column]) => [name, meaningOf(table, column, row)]),
+        Object.entries(words).map(([name, column]) => [name, choiceTextOf(table, column, row)]),
       ),
     }));
 
-const follow = (row: Row, { db }: Ctx) => {
+const follow = (row: Row, { db }: CallContext) => {
   const owner = db.find(row._key_per_personel);
-  if (!owner) throw refuse('Personel bulunamadı.');
+  if (!owner) throw refusal('Personel bulunamadı.');
   row.sicilno = owner.sicilno;
 };
 
@@ -110,7 +110,7 @@ export const area: Area = {
     seedSeverance(db, people);
   },
   methods: { per_tazminat_hesapla: severance },
-  views: {
+  computedLists: {
     ...leaveViews,
     per_personel_yakini_listele: listed('per_personel_yakini', {
       yakinlik: 'yakinlikderecesi',
@@ -132,7 +132,7 @@ export const area: Area = {
         ),
       })),
   },
-  before: {
+  beforeStoring: {
     per_izinler(row, ctx, old) {
       follow(row, ctx);
       checkLeave(row, ctx, old);
@@ -146,11 +146,11 @@ export const area: Area = {
     },
     per_personel(row, { db }, old) {
       if (db.table('per_personel').some(one => one !== old && one.sicilno === row.sicilno))
-        throw refuse(`${row.sicilno} sicil numarası başka bir personelde kullanılıyor.`);
-      if (row.durum === 'P' && !row.istenayrilmatarihi) throw refuse('İşten ayrılma tarihi girilmelidir.');
+        throw refusal(`${row.sicilno} sicil numarası başka bir personelde kullanılıyor.`);
+      if (row.durum === 'P' && !row.istenayrilmatarihi) throw refusal('İşten ayrılma tarihi girilmelidir.');
     },
   },
-  records: `
+  lookups: `
     per_istenayrilmanedenleri  Ayrılma Nedeni         kodu aciklama
     per_ekkazanc_kartlari      Ek Kazanç              kodu aciklama
     per_kesinti_kalemi         Kesinti                kodu aciklama
@@ -159,7 +159,7 @@ export const area: Area = {
     per_mesaigunleri           Mesai Günleri          kodu aciklama
     per_iskur_meslekkodu       Meslek                 meslekkodu meslekadi
   `,
-  words: `
+  columnTitles: `
     sicilno                    Sicil No
     _key_sis_resim             Resim                 text
     _key_sis_proje             Proje                 text
@@ -247,5 +247,5 @@ export const area: Area = {
     netodenenihbartazminattutari  Net Ödenen İhbar Tazminatı
     netihbarkidem              Net Kıdem İhbar
   `,
-  joins: { departmanadi: ['_key_sis_departman.aciklama'], personelkodu: ['sicilno'] },
+  joinedColumns: { departmanadi: ['_key_sis_departman.aciklama'], personelkodu: ['sicilno'] },
 };

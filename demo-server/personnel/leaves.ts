@@ -1,11 +1,11 @@
 /** Annual leave: what each year of work earns, what was taken of it, and what may still be. */
 import { addDays } from '../../src/core/days.ts';
 import { leaveDayFields } from '../../src/core/methods.ts';
-import { type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
+import { type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { at } from '../names.ts';
+import { itemInTurn } from '../names.ts';
 import { day } from '../reports/reports.ts';
-import { meaningOf } from '../words.ts';
+import { choiceTextOf } from '../words.ts';
 import { ofPerson } from './people.ts';
 
 const yearOf = (day: string) => Number(day.slice(0, 4));
@@ -81,16 +81,16 @@ export function seedLeaves(db: Db, people: Row[]): void {
     };
     if (yearOf(isebaslamatarihi) < year - 1) add(annual, `${year - 1}-07-${10 + (i % 15)}`, 7, 'O');
     if (yearOf(isebaslamatarihi) < year) add(annual, `${year}-0${1 + (i % 3)}-1${i % 9}`, 3 + (i % 4), 'O');
-    if (i % 5 === 4) add(at([ill, excused, unpaid], i), db.day(-9 - i), 1 + (i % 3), 'O');
+    if (i % 5 === 4) add(itemInTurn([ill, excused, unpaid], i), db.day(-9 - i), 1 + (i % 3), 'O');
     if (i % 4 === 1) add(annual, db.day(6 + i), 2, 'B');
   }
 }
 
-export function checkLeave(row: Row, { db, user, today }: Ctx, old?: Row): void {
-  if (row.bitistarihi < row.baslangictarihi) throw refuse('Bitiş tarihi başlangıçtan önce olamaz.');
+export function checkLeave(row: Row, { db, user, today }: CallContext, old?: Row): void {
+  if (row.bitistarihi < row.baslangictarihi) throw refusal('Bitiş tarihi başlangıçtan önce olamaz.');
   const taken = other(db, row, old);
   if (taken && row.onaydurumu !== 'R')
-    throw refuse(
+    throw refusal(
       `${day(taken.baslangictarihi)} - ${day(taken.bitistarihi)} tarihlerinde başka bir izni var.`,
     );
   if (isAnnual(db, row) && row.onaydurumu !== 'R') {
@@ -98,7 +98,7 @@ export function checkLeave(row: Row, { db, user, today }: Ctx, old?: Row): void 
       count(yearsOf(db, row._key_per_personel), leaveDayFields.left) +
       (old && isAnnual(db, old) ? Number(old.izinligunsayisi) : 0);
     if (Number(row.izinligunsayisi) > free)
-      throw refuse(`Kalan yıllık izin ${free} gün, daha fazlası girilemez.`);
+      throw refusal(`Kalan yıllık izin ${free} gün, daha fazlası girilemez.`);
   }
   row.izinturu = db.find(row._key_per_izinkarti)?.izinturu ?? '';
   if (row.onaydurumu === old?.onaydurumu) return;
@@ -111,12 +111,12 @@ export function checkLeave(row: Row, { db, user, today }: Ctx, old?: Row): void 
 
 const leaveRow = (db: Db, row: Row): Row => ({
   onaytarihi: row.onaytarihi,
-  onaydurumu: meaningOf('per_izinler', 'onaydurumu', row),
+  onaydurumu: choiceTextOf('per_izinler', 'onaydurumu', row),
   onay_personeladisoyadi: db.find(row._key_sis_kullanici_onay)?.gercekadi ?? '',
-  izindurumuack: meaningOf('per_izinler', 'izindurumu', row),
+  izindurumuack: choiceTextOf('per_izinler', 'izindurumu', row),
 });
 
-export const leaveViews: Record<string, (args: Row, ctx: Ctx) => Row[]> = {
+export const leaveViews: Record<string, (args: Row, ctx: CallContext) => Row[]> = {
   per_izinler_listele: (_, { db }) =>
     db
       .table('per_izinler')

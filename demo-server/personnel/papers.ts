@@ -1,10 +1,10 @@
 /** The papers about an employee, from his card. */
 import { addDays } from '../../src/core/days.ts';
 import { employeeReports as codes } from '../../src/core/methods.ts';
-import { type Ctx, type Paper, type Report, type Row, refuse } from '../core.ts';
+import { type CallContext, type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { amount, day, field, record, wanted } from '../reports/reports.ts';
-import { meaningOf } from '../words.ts';
+import { choiceTextOf } from '../words.ts';
 import { ofPerson } from './people.ts';
 import { severance } from './severance.ts';
 
@@ -12,17 +12,17 @@ type Lines = [text: string, value: string][];
 
 const paper = (
   title: string,
-  lines: (person: Row, ctx: Ctx, param: Row) => Lines,
+  lines: (person: Row, ctx: CallContext, param: Row) => Lines,
   { key = 'personelkodu', more = [] as Row[], identity = true } = {},
 ): Report => ({
   title,
-  fields: () => [record('Personel', 'per1000', key), ...more],
-  make(param, ctx): Paper {
+  parameterFields: () => [record('Personel', 'per1000', key), ...more],
+  createContent(param, ctx): ReportContent {
     const person = wanted(ctx, keyOf(param._key), 'Lütfen Personel Seçiniz!');
     const of = ofPerson(ctx.db, { _key_per_personel: person._key });
     return {
       title,
-      facts: [
+      details: [
         ['Adı Soyadı', person.adisoyadi],
         ['Sicil No', person.sicilno],
         ...((identity ? [['TC Kimlik No', person.tckimlikno]] : []) as Lines),
@@ -65,10 +65,10 @@ const contract = (person: Row): Lines => [
   ['Deneme süresi', 'İki ay'],
   ['Sözleşme başlangıcı', day(person.isebaslamatarihi)],
 ];
-const reason = (person: Row, { db }: Ctx): string =>
+const reason = (person: Row, { db }: CallContext): string =>
   String(db.find(person._key_per_istenayrilmanedenleri)?.aciklama ?? '');
 /** As it was stored for him, or else as it would come to now. */
-const severancePay = (person: Row, ctx: Ctx): Lines => {
+const severancePay = (person: Row, ctx: CallContext): Lines => {
   const stored = ctx.db.table('per_tazminat').findLast(row => row._key_per_personel === person._key);
   const now = stored ? {} : (severance({ key: person._key }, ctx).result as Row);
   const {
@@ -85,36 +85,36 @@ const severancePay = (person: Row, ctx: Ctx): Lines => {
 };
 
 /** Only about somebody who has left. */
-function leaving(person: Row, ctx: Ctx): Lines {
-  if (!person.istenayrilmatarihi) throw refuse(`${person.adisoyadi} çalışıyor: çıkış belgesi düzenlenemez.`);
+function leaving(person: Row, ctx: CallContext): Lines {
+  if (!person.istenayrilmatarihi) throw refusal(`${person.adisoyadi} çalışıyor: çıkış belgesi düzenlenemez.`);
   return [
     ['İşten ayrılma', day(person.istenayrilmatarihi)],
     ['Ayrılma nedeni', reason(person, ctx)],
   ];
 }
 
-function family(person: Row, { db }: Ctx): Lines {
+function family(person: Row, { db }: CallContext): Lines {
   return db
     .table('per_personel_yakini')
     .filter(row => row._key_per_personel === person._key)
     .map(row => [
-      meaningOf('per_personel_yakini', 'yakinlikderecesi', row),
+      choiceTextOf('per_personel_yakini', 'yakinlikderecesi', row),
       `${row.adisoyadi}, ${row.tckimlikno}, ${day(row.dogumtarihi)}`,
     ]);
 }
-function patients(person: Row, ctx: Ctx): Lines {
+function patients(person: Row, ctx: CallContext): Lines {
   const rows = family(person, ctx);
-  if (!rows.length) throw refuse(`${person.adisoyadi} için kayıtlı eş ya da çocuk yok.`);
+  if (!rows.length) throw refusal(`${person.adisoyadi} için kayıtlı eş ya da çocuk yok.`);
   return rows;
 }
 
 const insured = (person: Row): Lines => [
-  ['Sigorta kolu', meaningOf('per_personel', 'sigortagrubu', person)],
+  ['Sigorta kolu', choiceTextOf('per_personel', 'sigortagrubu', person)],
   ['Görevi', person.gorevi],
 ];
-const absence = (_: Row, ctx: Ctx): Lines => [['İşe gelinmeyen gün', day(ctx.today())]];
+const absence = (_: Row, ctx: CallContext): Lines => [['İşe gelinmeyen gün', day(ctx.today())]];
 
-const TITLES: Record<string, [title: string, lines: (person: Row, ctx: Ctx) => Lines]> = {
+const TITLES: Record<string, [title: string, lines: (person: Row, ctx: CallContext) => Lines]> = {
   belirliissozlesmesi: [
     'Belirli Süreli İş Sözleşmesi',
     person => [...contract(person), ['Sözleşme bitişi', day(addDays(person.isebaslamatarihi, 364))]],
@@ -190,7 +190,7 @@ const TITLES: Record<string, [title: string, lines: (person: Row, ctx: Ctx) => L
   personelailedurumubildirimi: [
     'Aile Durumu Bildirimi',
     (person, ctx) => [
-      ['Medeni hali', meaningOf('per_personel', 'medenihali', person)],
+      ['Medeni hali', choiceTextOf('per_personel', 'medenihali', person)],
       ...family(person, ctx),
     ],
   ],
@@ -198,7 +198,7 @@ const TITLES: Record<string, [title: string, lines: (person: Row, ctx: Ctx) => L
     'Kimlik Bildirme Belgesi',
     (person, { db }) => [
       ['Doğum tarihi', day(person.dogumtarihi)],
-      ['Cinsiyet', meaningOf('per_personel', 'cinsiyet', person)],
+      ['Cinsiyet', choiceTextOf('per_personel', 'cinsiyet', person)],
       ['Uyruk', String(db.find(person._key_sis_uyruk)?.aciklama ?? '')],
     ],
   ],

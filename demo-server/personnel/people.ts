@@ -1,6 +1,6 @@
 /** The company's employees: its users first, since they work here, too. */
 import { type Db, decimal, type Row } from '../core.ts';
-import { at, identity, person } from '../names.ts';
+import { identityNumber, itemInTurn, personName } from '../names.ts';
 import { MINIMUM_WAGE } from './definitions.ts';
 
 const DUTIES = [
@@ -16,7 +16,7 @@ const COUNT = 32;
 const MEN = 'Oğuz İlker Ümit Ömer Kerem Tuğrul Mert Yiğit Cihan'.split(' ');
 const WOMEN = 'Nilay Şule Çağla Işıl Güneş Şirin Iraz Özge Pınar Gökçe Ahu'.split(' ');
 const firstName = (name: string) => name.split(' ')[0];
-export const nameFor = (cinsiyet: string, i: number): string => at(cinsiyet === 'E' ? MEN : WOMEN, i);
+export const nameFor = (cinsiyet: string, i: number): string => itemInTurn(cinsiyet === 'E' ? MEN : WOMEN, i);
 
 /** So many years ago, on a day of his own. */
 const yearsAgo = (db: Db, years: number, i: number) => db.day(-365 * years - 11 * i);
@@ -48,35 +48,35 @@ export function seedPeople(db: Db): Row[] {
       netbrut: turu === 'E' ? 'B' : 'N',
       birim: 'A',
     });
-    const adisoyadi = user?.gercekadi ?? person(i + 20);
+    const adisoyadi = user?.gercekadi ?? personName(i + 20);
     return db.add('per_personel', {
       sicilno: String(1001 + i),
       adisoyadi,
       ceptel: user?.ceptel ?? `0500 000 02 ${String(i).padStart(2, '0')}`,
       eposta: user?.eposta ?? `personel${1001 + i}@yelduran.example`,
-      gorevi: at(DUTIES, i),
-      _key_sis_sube: at(branches!, i)._key,
-      _key_sis_departman: i % 8 === 7 ? 0 : at(departments!, i)._key,
+      gorevi: itemInTurn(DUTIES, i),
+      _key_sis_sube: itemInTurn(branches!, i)._key,
+      _key_sis_departman: i % 8 === 7 ? 0 : itemInTurn(departments!, i)._key,
       durum: left ? 'P' : 'A',
       isebaslamatarihi: yearsAgo(db, 1 + ((i * 3) % 14), i),
       istenayrilmatarihi: left ? db.day(-20 - i) : null,
-      _key_per_istenayrilmanedenleri: left ? at(reasons!, i)._key : 0,
-      _key_per_istenayrilmanedenleri_iskur: left ? at(reasons!, i)._key : 0,
+      _key_per_istenayrilmanedenleri: left ? itemInTurn(reasons!, i)._key : 0,
+      _key_per_istenayrilmanedenleri_iskur: left ? itemInTurn(reasons!, i)._key : 0,
       ucretturu: 'B',
       odemeturu: 'A',
       asgariucretli: low ? 'E' : 'H',
       maas: low ? MINIMUM_WAGE : decimal(38000 + ((i * 7) % 11) * 4250),
       sigortagrubu: i % 13 === 12 ? '3' : '2',
       _key_per_izingrubu: groups![0]!._key,
-      _key_per_mesaigunleri: at(shifts!, i)._key,
-      iskurmeslekkodu: at(jobs!, i)._key,
+      _key_per_mesaigunleri: itemInTurn(shifts!, i)._key,
+      iskurmeslekkodu: itemInTurn(jobs!, i)._key,
       csgbiskolu: '10',
       kidemtarihi: yearsAgo(db, 1 + ((i * 3) % 14), i),
       sozlesmebitistarihi: '2099-12-31',
       gvmatrahmuafiyetibaslangic: null,
       _key_sis_seviyekodu: 0,
       _key_prj_proje: 0,
-      tckimlikno: identity(i + 40),
+      tckimlikno: identityNumber(i + 40),
       dogumtarihi: yearsAgo(db, 24 + ((i * 5) % 31), i),
       cinsiyet: MEN.includes(firstName(adisoyadi)!) ? 'E' : 'K',
       medenihali: i % 3 ? 'E' : 'B',
@@ -85,8 +85,8 @@ export function seedPeople(db: Db): Row[] {
       verilistarihi: null,
       carikartkodu: `335.${1001 + i}`,
       m_sabit_odemekesintiler: [
-        line('Y', at(aids!, i), 2400),
-        ...(i % 2 ? [line('E', at(extras!, i), 1500 + 250 * (i % 4))] : []),
+        line('Y', itemInTurn(aids!, i), 2400),
+        ...(i % 2 ? [line('E', itemInTurn(extras!, i), 1500 + 250 * (i % 4))] : []),
       ],
     });
   });

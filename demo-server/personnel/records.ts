@@ -1,6 +1,6 @@
 /** Family, comings and goings, court files and single payments of each employee. */
 import { type Db, decimal, type Row } from '../core.ts';
-import { at, identity } from '../names.ts';
+import { identityNumber, itemInTurn } from '../names.ts';
 import { nameFor } from './people.ts';
 
 export function seedRecords(db: Db, people: Row[]): void {
@@ -19,7 +19,7 @@ export function seedRecords(db: Db, people: Row[]): void {
         adisoyadi: `${nameFor(cinsiyet, i + age)} ${own.adisoyadi.split(' ').at(-1)}`,
         yakinlikderecesi,
         cinsiyet,
-        tckimlikno: identity(i * 3 + age),
+        tckimlikno: identityNumber(i * 3 + age),
         dogumtarihi: db.day(-365 * age - i),
         cocukdurumu: isChild ? 'O' : '',
         agiuygulansin: isChild ? 'E' : 'H',
@@ -57,8 +57,8 @@ export function seedRecords(db: Db, people: Row[]): void {
         aciklama: '',
       });
     if (i % 3 === 0) {
-      const turu = at(['E', 'K', 'Y'], i / 3);
-      const item = at({ E: extras, K: deductions, Y: aids }[turu]!, i);
+      const turu = itemInTurn(['E', 'K', 'Y'], i / 3);
+      const item = itemInTurn({ E: extras, K: deductions, Y: aids }[turu]!, i);
       db.add('per_ekodemekesinti', {
         ...of,
         turu,

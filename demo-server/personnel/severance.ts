@@ -1,5 +1,5 @@
 /** What is owed to somebody who goes. */
-import { type Ctx, decimal, type Reply, type Row } from '../core.ts';
+import { type CallContext, decimal, type Reply, type Row } from '../core.ts';
 
 const STAMP = 0.00759;
 const INCOME = 0.15;
@@ -38,13 +38,13 @@ function compute(person: Row, today: string): Row {
 }
 
 /** One call reads a stored record by its key and computes for a person by his. */
-export function severance({ key }: Row, { db, call, today }: Ctx): Reply {
+export function severance({ key }: Row, { db, call, today }: CallContext): Reply {
   const row = db.find(key);
   const isPerson = row && db.table('per_personel').includes(row);
   return isPerson ? { result: compute(row, today()) } : call('per_kidem_ihbar_getir', { key });
 }
 
-export function seedSeverance(db: Ctx['db'], people: Row[]): void {
+export function seedSeverance(db: CallContext['db'], people: Row[]): void {
   for (const person of people.filter(row => row.durum === 'P')) {
     const of = compute(person, db.day());
     db.add('per_tazminat', {

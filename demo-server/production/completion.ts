@@ -1,7 +1,7 @@
 /** What was really made and used: recorded on the work orders, and booked when they are completed. */
 
 import { methods as names } from '../../src/core/methods.ts';
-import { type Area, type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
+import { type Area, type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { unitList, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
 import { newLine, setLine, sumDetails } from '../documents/documentLines.ts';
@@ -33,7 +33,7 @@ export const worksOf = (db: Db, order: Row): Row[] =>
 function orderOf(db: Db, key: unknown): Row {
   const row = db.find(key);
   if (!row || !(db.table(WORK).includes(row) || db.table(ORDER).includes(row)))
-    throw refuse('Emir bulunamadı.');
+    throw refusal('Emir bulunamadı.');
   return row;
 }
 
@@ -62,7 +62,7 @@ export function shownLine(db: Db, work: Row, line: Row): Row {
   };
 }
 
-function read({ params }: Row, { db }: Ctx): Reply {
+function read({ params }: Row, { db }: CallContext): Reply {
   const order = orderOf(db, params._key);
   const { m_kalemler, m_satislar, ...head } = order;
   if (params.turu === 'ISEMRI')
@@ -83,14 +83,14 @@ function read({ params }: Row, { db }: Ctx): Reply {
 }
 
 /** Realised quantities. Lines without a key are new; those that were deleted may be told again. */
-function save({ kart }: Row, { db }: Ctx): Reply {
+function save({ kart }: Row, { db }: CallContext): Reply {
   const order = orderOf(db, kart._key);
-  if (order.durum === '3') throw refuse('Tamamlanmış emir değiştirilemez.');
+  if (order.durum === '3') throw refusal('Tamamlanmış emir değiştirilemez.');
   const works = kart.turu === 'ISEMRI' ? [order] : worksOf(db, order);
   for (const line of kart.__kalemler) {
     const card = db.find(line._key_scf_stokkart);
-    if (!card) throw refuse('Stok seçilmemiş kalem var.');
-    if (big(line.miktar_gercek).lt(0)) throw refuse(`${card.aciklama}: miktar sıfırdan küçük olamaz.`);
+    if (!card) throw refusal('Stok seçilmemiş kalem var.');
+    if (big(line.miktar_gercek).lt(0)) throw refusal(`${card.aciklama}: miktar sıfırdan küçük olamaz.`);
   }
   const gone = new Set((kart._delKalemler ?? []).map(keyOf));
   for (const work of works) work.m_kalemler = work.m_kalemler.filter((line: Row) => !gone.has(line._key));
@@ -102,15 +102,15 @@ function save({ kart }: Row, { db }: Ctx): Reply {
     if (known) Object.assign(known, values);
     else {
       const work = works.find(one => one._key === values._key_ure_is_emri) ?? works[0];
-      if (!work) throw refuse('Üretim emrinin iş emri yok.');
+      if (!work) throw refusal('Üretim emrinin iş emri yok.');
       work.m_kalemler.push({ ...values, _key: db.nextKey() });
     }
   }
-  for (const work of works) db.remember(work);
+  for (const work of works) db.indexRow(work);
   return { msg: 'Gerçekleşen miktarlar kaydedildi.' };
 }
 
-const unequal = (card: Row) => refuse(`${card.aciklama}: seri-lot miktarı, gerçekleşen miktara eşit değil.`);
+const unequal = (card: Row) => refusal(`${card.aciklama}: seri-lot miktarı, gerçekleşen miktara eşit değil.`);
 
 /** One slip for what a work order moved in one way. */
 function book(
@@ -119,7 +119,7 @@ function book(
   lines: Row[],
   serials: Row[],
   kart: Row,
-  ctx: Ctx,
+  ctx: CallContext,
 ): bigint | undefined {
   const moved = lines.filter(line => big(line.miktar_gercek).gt(0));
   if (!moved.length) return undefined;
@@ -160,7 +160,7 @@ function book(
 }
 
 /** Everything that a completed order moves, or nothing of it. */
-function bookAll(works: Row[], kart: Row, ctx: Ctx) {
+function bookAll(works: Row[], kart: Row, ctx: CallContext) {
   const serials: Row[] = (kart.__serilotlar ?? []).map((one: Row) => ({ ...one, miktar: big(one.miktar) }));
   const slips = ctx.db.table('scf_malzeme_fisi');
   const before = new Set(slips);
@@ -188,12 +188,12 @@ function bookAll(works: Row[], kart: Row, ctx: Ctx) {
   }
 }
 
-function move(table: string, { kart }: Row, ctx: Ctx): Reply {
+function move(table: string, { kart }: Row, ctx: CallContext): Reply {
   const { db } = ctx;
   const order = orderOf(db, kart._key);
   const durum = String(kart.durum);
-  if (order.durum === durum) throw refuse(`Emir zaten ${stateNames[durum]}.`);
-  if (!next[order.durum]?.includes(durum)) throw refuse('Emir bu duruma getirilemez.');
+  if (order.durum === durum) throw refusal(`Emir zaten ${stateNames[durum]}.`);
+  if (!next[order.durum]?.includes(durum)) throw refusal('Emir bu duruma getirilemez.');
   const works = table === WORK ? [order] : worksOf(db, order);
   const moving = works.filter(work => next[work.durum]?.includes(durum));
   // Nothing is left to book where each of its work orders was completed by itself.
@@ -201,7 +201,7 @@ function move(table: string, { kart }: Row, ctx: Ctx): Reply {
     const made = moving.some(work =>
       work.m_kalemler.some((line: Row) => line.kalemturu === kinds.product && big(line.miktar_gercek).gt(0)),
     );
-    if (!made) throw refuse('Gerçekleşen mamül miktarı girilmemiş.');
+    if (!made) throw refusal('Gerçekleşen mamül miktarı girilmemiş.');
     bookAll(moving, kart, ctx);
   }
   // Back to work: what its completion had booked is taken back.

@@ -1,6 +1,6 @@
 /** The shop floor: work orders, what operators record on them, and the papers about it. */
 import type Big from 'big.js';
-import { type Area, type Db, type Row, refuse } from '../core.ts';
+import { type Area, type Db, type Row, refusal } from '../core.ts';
 import { findCode, reference, unitList, unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
@@ -77,7 +77,7 @@ const dimensions = [1, 2, 3, 4, 5]
   .join(' ');
 
 export const area: Area = {
-  after: ['warehouse'],
+  dependsOn: ['warehouse'],
   lists: {
     ure1000: 'ure_operator',
     ure1100: 'ure_is_istasyonu',
@@ -144,7 +144,7 @@ export const area: Area = {
       },
     ],
   },
-  words: `
+  columnTitles: `
     operatorkodu     Operatör Kodu
     istasyonkodu     İstasyon Kodu
     recetekodu       Reçete Kodu
@@ -195,18 +195,18 @@ export const area: Area = {
     ure_is_emri_kalemi.kalemturu         Türü     1=+ Çıkan|2=- Giren|3=- Fire|4=+ Çıkan (Yan)
     ure_recete_kalemi.kalemturu          Türü     1=+ Çıkan|2=- Giren|3=- Fire|4=+ Çıkan (Yan)
   `,
-  records: `
+  lookups: `
     ure_operator                  Operatör           operatorkodu adi
     ure_is_istasyonu              İş İstasyonu       istasyonkodu aciklama
     ure_is_emri                   İş Emri            isemrikodu aciklama
     ure_recete                    Üretim Reçetesi    recetekodu aciklama
     ure_is_emri_operator_hareket  Operatör Hareketi  hareketkodu operatoradi
   `,
-  joins: {
+  joinedColumns: {
     projekodu: ['_key_prj_proje.kodu'],
     durumack: [row => row.uretimemrikodu && stateText(row.durum)],
   },
-  views: {
+  computedLists: {
     /** Every material of every work order. */
     ure_uretim_emri_listele_ayrintili: (_, { db }) =>
       db.table('ure_is_emri').flatMap(({ m_kalemler, ...work }) =>
@@ -230,7 +230,7 @@ export const area: Area = {
     ...completion.methods,
     ure_recete_getir({ key }, { db }) {
       const recipe = db.find(key);
-      if (!recipe?.recetekodu) throw refuse('Reçete bulunamadı.');
+      if (!recipe?.recetekodu) throw refusal('Reçete bulunamadı.');
       return {
         result: {
           ...recipe,
@@ -249,7 +249,7 @@ export const area: Area = {
     },
     ure_is_emri_getir({ key }, { db }) {
       const work = db.find(key);
-      if (!work?.isemrikodu) throw refuse('İş emri bulunamadı.');
+      if (!work?.isemrikodu) throw refusal('İş emri bulunamadı.');
       const before = db.find(work._key_ure_is_emri_bagimli);
       return {
         result: {
@@ -275,7 +275,7 @@ export const area: Area = {
     },
     ure_uretim_emri_getir({ key }, { db }) {
       const order = db.find(key);
-      if (!order?.uretimemrikodu) throw refuse('Üretim emri bulunamadı.');
+      if (!order?.uretimemrikodu) throw refusal('Üretim emri bulunamadı.');
       return {
         result: {
           ...order,
@@ -300,12 +300,12 @@ export const area: Area = {
       };
     },
     ure_is_emri_yeniden_fiyatlandir({ kart }, { db }) {
-      if (!db.find(kart._key)) throw refuse('İş emri bulunamadı.');
+      if (!db.find(kart._key)) throw refusal('İş emri bulunamadı.');
       return { msg: 'İş emri yeniden fiyatlandırıldı.' };
     },
     ure_teslimat_tarihi_degistir({ kart }, { db }) {
       const order = db.find(kart._key);
-      if (!order) throw refuse('Teslimat bağlantısı bulunamadı.');
+      if (!order) throw refusal('Teslimat bağlantısı bulunamadı.');
       order.teslimattarihi = kart.teslimattarihi;
       return { msg: 'Teslimat tarihi değiştirildi.' };
     },
@@ -336,18 +336,18 @@ export const area: Area = {
       ],
     }),
   },
-  before: {
+  beforeStoring: {
     /** What is recorded counts at once on the work order. */
     [MOVES](move, { db }) {
       const work = db.find(move._key_ure_is_emri);
-      if (!work?.isemrikodu) throw refuse('İş emri bulunamadı.');
-      if (work.durum !== '2') throw refuse(`${work.isemrikodu} devam etmiyor: ${stateText(work.durum)}.`);
+      if (!work?.isemrikodu) throw refusal('İş emri bulunamadı.');
+      if (work.durum !== '2') throw refusal(`${work.isemrikodu} devam etmiyor: ${stateText(work.durum)}.`);
       if (db.table(MOVES).some(one => one.hareketkodu === move.hareketkodu))
-        throw refuse(`${move.hareketkodu} hareket kodu kullanılmış.`);
-      if (big(move.miktar).lte(0)) throw refuse('Miktar sıfırdan büyük olmalıdır.');
+        throw refusal(`${move.hareketkodu} hareket kodu kullanılmış.`);
+      if (big(move.miktar).lte(0)) throw refusal('Miktar sıfırdan büyük olmalıdır.');
       const stock = stockOf(db, move);
       const line = lineOf(db, move);
-      if (!line) throw refuse('İş emrinde bu malzeme yok.');
+      if (!line) throw refusal('İş emrinde bu malzeme yok.');
       const unit = unitOf(stock, line._key_scf_stokkart_birimleri_gercek);
       line.miktar_gercek = written(big(line.miktar_gercek).plus(big(move.miktar)));
       line.anamiktar_gercek = written(big(line.miktar_gercek).times(unitFactor(unit)));

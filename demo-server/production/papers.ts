@@ -1,11 +1,11 @@
 /** What the shop floor prints. */
-import type { Ctx, Report, Row } from '../core.ts';
+import type { CallContext, Report, Row } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
 import { amount, day, record, wanted } from '../reports/reports.ts';
 import { worksOf } from './completion.ts';
 
-const lines = (rows: Row[], { db }: Ctx) =>
+const lines = (rows: Row[], { db }: CallContext) =>
   rows.map(line => {
     const card = db.find(line._key_scf_stokkart);
     const unit = unitOf(card, line._key_scf_stokkart_birimleri_plan ?? line._key_scf_stokkart_birimleri);
@@ -22,15 +22,15 @@ const sheet = (
   title: string,
   list: string,
   code: string,
-  of: (row: Row, ctx: Ctx) => Row[] = row => row.m_kalemler,
+  of: (row: Row, ctx: CallContext) => Row[] = row => row.m_kalemler,
 ): Report => ({
   title,
-  fields: () => [{ ...record(title, list, code), fieldname: `param.${code}` }],
-  make(param, ctx) {
+  parameterFields: () => [{ ...record(title, list, code), fieldname: `param.${code}` }],
+  createContent(param, ctx) {
     const row = wanted(ctx, keyOf(param[code] ?? param._key), `${title} seçiniz.`);
     return {
       title: `${title} ${row[code]}`,
-      facts: [
+      details: [
         ['Açıklama', String(row.aciklama ?? '')],
         ['Başlangıç', day(row.baslangictarihi_plan ?? row.tarih)],
       ],
@@ -49,11 +49,11 @@ const sheet = (
 /** The materials of an order, each with the work that it is for. */
 const byWork: Report = {
   ...sheet('Üretim Emri - İş Emri Kalemli', 'ure3000', 'uretimemrikodu'),
-  make(param, ctx) {
+  createContent(param, ctx) {
     const order = wanted(ctx, keyOf(param.uretimemrikodu ?? param._key), 'Üretim Emri seçiniz.');
     return {
       title: `Üretim Emri - İş Emri Kalemli ${order.uretimemrikodu}`,
-      facts: [['Açıklama', String(order.aciklama ?? '')]],
+      details: [['Açıklama', String(order.aciklama ?? '')]],
       columns: [
         ['İş Emri', 12],
         ['Kodu', 14],
@@ -69,7 +69,7 @@ const byWork: Report = {
   },
 };
 
-const ofOrder = (row: Row, { db }: Ctx): Row[] => worksOf(db, row).flatMap(work => work.m_kalemler);
+const ofOrder = (row: Row, { db }: CallContext): Row[] => worksOf(db, row).flatMap(work => work.m_kalemler);
 
 export const papers: Record<string, Report> = {
   ure1401a: sheet('Reçete', 'ure1400', 'recetekodu'),
@@ -78,15 +78,15 @@ export const papers: Record<string, Report> = {
   ure3101a: sheet('İş Emri', 'ure3100', 'isemrikodu'),
   ure3110a: {
     title: 'Operatör Hareketi',
-    fields: () => [
+    parameterFields: () => [
       { ...record('Operatör Hareketi', 'ure3110', 'hareketkodu'), fieldname: 'param.hareketkodu' },
     ],
-    make(param, ctx) {
+    createContent(param, ctx) {
       const move = wanted(ctx, keyOf(param.hareketkodu ?? param._key), 'Hareket seçiniz.');
       const work = ctx.db.find(move._key_ure_is_emri);
       return {
         title: `Operatör Hareketi ${move.hareketkodu}`,
-        facts: [
+        details: [
           ['İş Emri', `${work?.isemrikodu} ${work?.aciklama}`],
           ['Operatör', String(ctx.db.find(move._key_ure_operator)?.adi ?? '')],
           ['Tarih', `${day(move.tarih)} ${move.saat}`],

@@ -2,7 +2,7 @@
 import { type Db, decimal, type Row } from '../core.ts';
 import { unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
-import { person } from '../names.ts';
+import { personName } from '../names.ts';
 
 /** Line kinds: what is made, what it takes, what is lost, what comes out besides. */
 export const kinds = { product: '1', material: '2', scrap: '3', besides: '4' } as const;
@@ -114,7 +114,7 @@ export function seedProduction(db: Db) {
     const [operatorkodu, ozelkod] = text.split(' ');
     db.add('ure_operator', {
       operatorkodu,
-      adi: person(i + 4),
+      adi: personName(i + 4),
       ozelkod,
       calismasaati: i % 3 ? '08:00-17:00' : '16:00-24:00',
       durum: operatorkodu === '109' ? 'P' : 'A',

@@ -1,7 +1,7 @@
 /** What the company works on beside its daily trade, and what that has cost and brought in. */
-import { type Area, type Db, decimal, type Row, refuse } from '../core.ts';
+import { type Area, type Db, decimal, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { at } from '../names.ts';
+import { itemInTurn } from '../names.ts';
 import { amount, day, record, total, wanted } from '../reports/reports.ts';
 
 /** What can belong to a project: the table, and the number under which slips link to it. */
@@ -47,7 +47,7 @@ function seed(db: Db): void {
       tarih_baslangic: db.day(-120 + 20 * i),
       tarih_bitis: db.day(60 + 30 * i),
       butce: decimal(120000 + 45000 * i),
-      _key_scf_carikart: i % 2 ? 0 : at(accounts, i + 1)._key,
+      _key_scf_carikart: i % 2 ? 0 : itemInTurn(accounts, i + 1)._key,
       note: '',
       durum: i === 4 ? 'P' : 'A',
     }),
@@ -57,7 +57,7 @@ function seed(db: Db): void {
   const isOpening = (row: Row) => /Açılış|devri/.test(row.aciklama);
   for (const [table] of kinds)
     for (const [i, row] of (db.tables.get(table) ?? []).entries())
-      row._key_prj_proje = i % 3 || isOpening(row) ? 0 : at(projects.slice(0, 4), i / 3)._key;
+      row._key_prj_proje = i % 3 || isOpening(row) ? 0 : itemInTurn(projects.slice(0, 4), i / 3)._key;
 
   const [place] = db.table('sis_depo') as [Row];
   const [lira, dollar] = db.table('sis_doviz') as [Row, Row];
@@ -83,14 +83,14 @@ function seed(db: Db): void {
       dovizkuru: decimal(1),
       _key_sis_doviz_raporlama: dollar._key,
       raporlamadovizkuru: decimal(41.25),
-      aciklama: at(['Malzeme alımı', 'Ara hakediş', 'Nakliye ve montaj'], i),
+      aciklama: itemInTurn(['Malzeme alımı', 'Ara hakediş', 'Nakliye ve montaj'], i),
       durum: 'A',
     });
 
   const centres = db.table('muh_masrafmerkezi');
   const share = (i: number, oran: number) => ({
     _key_prj_proje: projects[i]!._key,
-    _key_muh_masrafmerkezi: centres.length ? at(centres, i)._key : 0,
+    _key_muh_masrafmerkezi: centres.length ? itemInTurn(centres, i)._key : 0,
     oran: decimal(oran),
   });
   for (const [i, [aciklama, ...shares]] of (
@@ -144,7 +144,7 @@ function movements(args: Row, { db }: { db: Db }): Row[] {
 }
 
 export const area: Area = {
-  after: ['accounting', 'cheques', 'documents', 'minor', 'payroll', 'sales', 'crm', 'warehouse'],
+  dependsOn: ['accounting', 'cheques', 'documents', 'minor', 'payroll', 'sales', 'crm', 'warehouse'],
   lists: {
     prj1010: 'prj_proje_hareket',
     prj1010amortisman: 'dmr_amortisman',
@@ -169,13 +169,13 @@ export const area: Area = {
   reports: {
     prj1010a: {
       title: 'Proje Ekstresi',
-      fields: () => [record('Proje', 'prj1000', 'kodu')],
-      make(param, ctx) {
+      parameterFields: () => [record('Proje', 'prj1000', 'kodu')],
+      createContent(param, ctx) {
         const project = wanted(ctx, keyOf(param.kodu ?? param._key), 'Lütfen Proje Kodunu Giriniz!');
         const rows = movements({ params: { _key: project._key } }, ctx).reverse();
         return {
           title: 'Proje Ekstresi',
-          facts: [['Proje', `${project.kodu} ${project.aciklama}`]],
+          details: [['Proje', `${project.kodu} ${project.aciklama}`]],
           columns: [
             ['Tarih', 10],
             ['Fiş No', 10],
@@ -219,7 +219,7 @@ export const area: Area = {
       },
     ],
   },
-  words: `
+  columnTitles: `
     tarih_baslangic            Başlangıç Tarihi    date
     tarih_bitis                Bitiş Tarihi        date
     butce                      Bütçe               numeric
@@ -232,23 +232,23 @@ export const area: Area = {
     prj_proje_dagitim._key_sis_sube_list   Şubeler   mcombo
     prj_proje_dagitim._key_sis_depo_list   Depolar   mcombo
   `,
-  joins: { proje_aciklama: ['_key_prj_proje.aciklama'] },
-  views: {
+  joinedColumns: { proje_aciklama: ['_key_prj_proje.aciklama'] },
+  computedLists: {
     prj_proje_hareket_listele: movements,
     // The newest first.
     prj_proje_fisi_listele: (_, { db }) =>
       [...db.table('prj_proje_fisi')].sort((a, b) => b.tarih.localeCompare(a.tarih)),
   },
-  before: {
+  beforeStoring: {
     prj_proje_fisi(row) {
-      if (!keyOf(row._key_prj_proje)) throw refuse('Proje bilgisi girilmelidir!');
-      if (!(Number(row.tutar) > 0)) throw refuse('Tutar sıfırdan büyük olmalıdır.');
+      if (!keyOf(row._key_prj_proje)) throw refusal('Proje bilgisi girilmelidir!');
+      if (!(Number(row.tutar) > 0)) throw refusal('Tutar sıfırdan büyük olmalıdır.');
     },
     prj_proje_dagitim(row) {
       // The box for all of them is no branch.
       for (const name of ['_key_sis_sube_list', '_key_sis_depo_list'])
         row[name] = [row[name] ?? []].flat().map(keyOf).filter(Boolean);
-      if (!row.m_kalemler?.length) throw refuse('Oran girilmelidir!');
+      if (!row.m_kalemler?.length) throw refusal('Oran girilmelidir!');
     },
   },
 };

@@ -1,6 +1,6 @@
 /** Reports as PDF and as text, the sets of parameters that users keep, and mail. */
 import { companyOf } from '../companies.ts';
-import { type Area, type Row, refuse } from '../core.ts';
+import { type Area, type Row, refusal } from '../core.ts';
 import { asPdf, asText } from './paper.ts';
 import { designField, reportOf } from './reports.ts';
 
@@ -10,7 +10,7 @@ export const area: Area = {
   rights: 'gen.sis sis4400:03',
   tables: ['rpr_ozelrapor', 'rpr_tercih', 'msj_gonderilen'],
   seed(db) {
-    for (const [bagliraporkodu, raporadi] of Object.entries(companyOf(db).reports))
+    for (const [bagliraporkodu, raporadi] of Object.entries(companyOf(db).reportTitles))
       db.add('rpr_ozelrapor', { raporkodu: `${bagliraporkodu}_ozel`, raporadi, bagliraporkodu, durum: 'A' });
     const general = { durum: 'A', turu: '0', ontanimli: 'f' };
     db.add('msj_mailsablonu', {
@@ -30,14 +30,14 @@ export const area: Area = {
         pagetype: 'Normal',
         tagname: '',
         modelname: 'param',
-        alanlar: [...report.fields(ctx), designField()],
+        alanlar: [...report.parameterFields(ctx), designField()],
         subpages: [],
-        parametrefonksiyonlari: report.functions ?? '',
+        parametrefonksiyonlari: report.clientFunctions ?? '',
       };
-      return { result: [first, ...(report.pages?.(ctx) ?? [])] };
+      return { result: [first, ...(report.parameterPages?.(ctx) ?? [])] };
     },
     rpr_raporsonuc_getir({ report_code, param, format_type }, ctx) {
-      const paper = reportOf(report_code, ctx).make(param ?? {}, ctx);
+      const paper = reportOf(report_code, ctx).createContent(param ?? {}, ctx);
       return { result: format_type === 'nuv' ? asText(paper) : asPdf(paper) };
     },
     rpr_rapor_parametresi_kaydet_yukle({ params }, { db, user }) {
@@ -53,19 +53,19 @@ export const area: Area = {
     }),
     msj_mailsablonu_getir({ key }, { db }) {
       const row = db.find(key);
-      if (!row) throw refuse('Şablon bulunamadı.');
+      if (!row) throw refusal('Şablon bulunamadı.');
       return { result: { ...row, mesaj: html(row.mesaj) } };
     },
     sis_eposta_gonder(mail, { db }) {
-      if (!mail.sender || !mail.cc) throw refuse('Gönderen ve alıcı boş olamaz.');
+      if (!mail.sender || !mail.cc) throw refusal('Gönderen ve alıcı boş olamaz.');
       if (String(mail.cc).includes('reddet'))
-        throw refuse('Alıcı adresi posta sunucusu tarafından reddedildi.');
+        throw refusal('Alıcı adresi posta sunucusu tarafından reddedildi.');
       const { sender, cc, bcc, subject, body, attachments } = mail;
       db.add('msj_gonderilen', { sender, cc, bcc, subject, body, ekler: attachments });
       return { msg: 'Mail kuyruğa alındı.' };
     },
   },
-  words: `
+  columnTitles: `
     baslik           Başlık
     mesaj            Mesaj                     note
   `,

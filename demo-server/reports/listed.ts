@@ -1,8 +1,8 @@
 /** Reports that say what a list says: its rows, or one of them with its columns below each other. */
-import type { Ctx, Report, Row } from '../core.ts';
+import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { lists } from '../lists.ts';
-import { faceOf, wordOf } from '../words.ts';
+import { listTables } from '../lists.ts';
+import { columnInfoOf, lookupInfoOf } from '../words.ts';
 import { amount, dates, day, field, record, total, wanted, within } from './reports.ts';
 
 const isAmount = (value: unknown) => /^-?\d+\.\d{10}$/.test(String(value));
@@ -20,27 +20,27 @@ function said(value: unknown, kind: string): string {
 /** "rezno odano" as the list's columns, each with what stands in a row. */
 const columnsOf = (list: string, names: string) =>
   names.split(' ').map(name => {
-    const { title, kind } = wordOf(name, lists[list]);
+    const { title, kind } = columnInfoOf(name, listTables[list]);
     return { name, title, sums: kind !== COUNT, of: (row: Row) => said(row[name], kind) };
   });
 
-function rowsOf(list: string, ctx: Ctx, params: Row = {}): Row[] {
-  const method = lists[list]!.includes('_listele_') ? lists[list] : `${lists[list]}_listele`;
+function rowsOf(list: string, ctx: CallContext, params: Row = {}): Row[] {
+  const method = listTables[list]!.includes('_listele_') ? listTables[list] : `${listTables[list]}_listele`;
   return ctx.call(method!, { filters: '', params: { __tumdonemler: true, ...params } }).result as Row[];
 }
 
-const chosen = (param: Row, ctx: Ctx) => wanted(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');
+const chosen = (param: Row, ctx: CallContext) => wanted(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');
 
 /** One record; `name` is the column that names it. */
-export const sheet = (title: string, list: string, name: string, columns: string): Report => ({
+export const recordReport = (title: string, list: string, name: string, columns: string): Report => ({
   title,
-  fields: () => [record(title, list, name)],
-  make(param, ctx) {
+  parameterFields: () => [record(title, list, name)],
+  createContent(param, ctx) {
     const { _key } = chosen(param, ctx);
     const row = rowsOf(list, ctx).find(one => keyOf(one._key) === _key) ?? {};
     return {
       title: `${title} ${said(row[name], '')}`,
-      facts: [],
+      details: [],
       columns: [
         ['Alan', 24],
         ['Bilgi', 60],
@@ -61,26 +61,26 @@ interface Choice {
   on?: (row: Row, day: string) => boolean;
   where?: (row: Row) => boolean;
   /** Columns that the list itself doesn't have. */
-  more?: (row: Row, ctx: Ctx) => Row;
+  more?: (row: Row, ctx: CallContext) => Row;
 }
 
 /** Rows of a list with the sums of their amounts. */
-export const listing = (
+export const listReport = (
   title: string,
   list: string,
   columns: string,
   { of, by, on, where, more }: Choice = {},
 ): Report => ({
   title,
-  fields: ctx => [
-    ...(of ? [record(faceOf(lists[of[0]]!)?.title ?? title, of[0], of[1])] : []),
+  parameterFields: ctx => [
+    ...(of ? [record(lookupInfoOf(listTables[of[0]]!)?.title ?? title, of[0], of[1])] : []),
     ...(on ? [field('tarih', 'Tarih', 'date', { default: ctx.db.day() })] : []),
     ...(by ? dates(ctx) : []),
   ],
-  make(param, ctx) {
+  createContent(param, ctx) {
     const one = of && chosen(param, ctx);
-    const face = of && faceOf(lists[of[0]]!);
-    const named = of ? [of[1], ...(face?.more ?? [])] : [];
+    const face = of && lookupInfoOf(listTables[of[0]]!);
+    const named = of ? [of[1], ...(face?.furtherColumns ?? [])] : [];
     const reference = of?.[2];
     const rows = rowsOf(list, ctx, one && !reference ? { _key: one._key } : {})
       .filter(
@@ -96,7 +96,7 @@ export const listing = (
     const sums = shown.filter(one => one.sums && rows.some(row => isAmount(row[one.name])));
     return {
       title,
-      facts: one
+      details: one
         ? [
             [
               face?.title ?? title,

@@ -2,14 +2,14 @@
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { encodeBytes, toBase64 } from '../../src/platform/codePages.ts';
-import type { Paper } from '../core.ts';
+import type { ReportContent } from '../core.ts';
 
 const LINES = 60;
 const cell = (text: string, width: number, side?: 'right') =>
   side ? text.slice(0, width).padStart(width) : text.slice(0, width).padEnd(width);
 
 /** Code page 857; condensed print is switched on ahead of the pages, and each page ends with a form feed. */
-export function asText({ title, facts, columns, rows, totals }: Paper): string {
+export function asText({ title, details, columns, rows, totals }: ReportContent): string {
   const line = (cells: string[]) =>
     columns.map(([, width, side], at) => cell(cells[at]!, width, side)).join(' ');
   const width = Math.max(
@@ -19,7 +19,7 @@ export function asText({ title, facts, columns, rows, totals }: Paper): string {
   const rule = '─'.repeat(width);
   const head = (page: number) => [
     cell(title, width - 12) + `Sayfa ${page}`.padStart(12),
-    ...(page === 1 ? facts.map(([name, value]) => `${name.padEnd(14)}: ${value}`) : []),
+    ...(page === 1 ? details.map(([name, value]) => `${name.padEnd(14)}: ${value}`) : []),
     rule,
     line(columns.map(([name]) => name)),
     rule,
@@ -38,7 +38,7 @@ export function asText({ title, facts, columns, rows, totals }: Paper): string {
 const load = createRequire(join(process.cwd(), 'demo-server/'));
 const font = (name: string) => load.resolve(`dejavu-fonts-ttf/ttf/DejaVuSans${name}.ttf`);
 
-export function asPdf({ title, facts, columns, rows, totals }: Paper): string {
+export function asPdf({ title, details, columns, rows, totals }: ReportContent): string {
   const PDFDocument = load('pdfkit');
   const doc = new PDFDocument({ size: 'A4', margin: 40, info: { Title: title } });
   doc.registerFont('plain', font('')).registerFont('bold', font('-Bold'));
@@ -72,7 +72,7 @@ export function asPdf({ title, facts, columns, rows, totals }: Paper): string {
   };
 
   doc.font('bold').fontSize(16).text(title).moveDown(0.5).fontSize(9);
-  for (const [name, value] of facts)
+  for (const [name, value] of details)
     doc.font('bold').text(`${name}: `, { continued: true }).font('plain').text(value);
   doc.moveDown();
   head();

@@ -1,13 +1,13 @@
 import { employeeReports, payrollReports } from '../../src/core/methods.ts';
 import { decodeBytes, fromBase64 } from '../../src/platform/codePages.ts';
 import type { Row } from '../core.ts';
-import { createWorld } from '../world.ts';
+import { createErp } from '../world.ts';
 import { amount } from './reports.ts';
 
-const world = createWorld();
-const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
+const erp = createErp();
+const session_id = erp.answerCall('login', { username: 'demo', password: 'demo' }).msg;
 const call = (method: string, args: Row = {}) =>
-  world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+  erp.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
 const text = (report_code: string, param: Row) => {
   const reply = call('rpr_raporsonuc_getir', { report_code, param, format_type: 'nuv' });
   return decodeBytes(fromBase64(String(reply.result)), 857);

@@ -1,9 +1,9 @@
 /** What reports are made of: the fields that they ask for, amounts and days as they write them. */
 import Big from 'big.js';
-import { type Ctx, fail, type Report, type Row, refuse } from '../core.ts';
+import { type CallContext, failure, type Report, type Row, refusal } from '../core.ts';
 import { writeJson } from '../json.ts';
-import { lists } from '../lists.ts';
-import { faceOf } from '../words.ts';
+import { listTables } from '../lists.ts';
+import { lookupInfoOf } from '../words.ts';
 
 const money = new Intl.NumberFormat('tr-TR', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 export const amount = (value: unknown): string =>
@@ -40,13 +40,13 @@ export const record = (title: string, targetscreenid: string, targetresultkey: s
   field('_key', title, 'lookup', {
     targetscreenid,
     targetresultkey,
-    infofields: faceOf(lists[targetscreenid] ?? '')?.more ?? [],
+    infofields: lookupInfoOf(listTables[targetscreenid] ?? '')?.furtherColumns ?? [],
     filter: [],
   });
 
-export const wanted = ({ db }: Ctx, key: unknown, text: string): Row => {
+export const wanted = ({ db }: CallContext, key: unknown, text: string): Row => {
   const row = db.find(key);
-  if (!row) throw refuse(text);
+  if (!row) throw refusal(text);
   return row;
 };
 
@@ -60,7 +60,7 @@ export const period = ({ tarihbaslangic: from, tarihbitis: to }: Row): [string, 
   `${day(from)} - ${day(to)}`,
 ];
 
-export const dates = ({ db }: Ctx) => [
+export const dates = ({ db }: CallContext) => [
   field('tarihbaslangic', 'Başlangıç Tarihi', 'date', { default: `${db.day().slice(0, 4)}-01-01` }),
   field('tarihbitis', 'Bitiş Tarihi', 'date', { default: db.day() }),
 ];
@@ -78,10 +78,12 @@ const DESIGNS: [number, string][] = [
 export const designField = () => choice('tasarim_key', 'Tasarım', DESIGNS);
 
 /** A company's own report says the same as the standard one, under a title of its own. */
-export function reportOf(code: unknown, { db }: Ctx): Report {
+export function reportOf(code: unknown, { db }: CallContext): Report {
   const own = db.table('rpr_ozelrapor').find(row => row.raporkodu === code);
   const report = reports[String(own?.bagliraporkodu ?? code)];
-  if (!report) throw fail(`${code}: bu rapor deneme sunucusunda yok.`);
+  if (!report) throw failure(`${code}: bu rapor deneme sunucusunda yok.`);
   const title = own?.raporadi;
-  return own ? { ...report, title, make: (...asked) => ({ ...report.make(...asked), title }) } : report;
+  return own
+    ? { ...report, title, createContent: (...asked) => ({ ...report.createContent(...asked), title }) }
+    : report;
 }

@@ -1,7 +1,16 @@
 /** Orders that couriers bring: some were taken here, others came from two delivery platforms. */
-import { type Ctx, type Db, decimal, fail, type Method, type Reply, type Row, refuse } from '../core.ts';
+import {
+  type CallContext,
+  type Db,
+  decimal,
+  failure,
+  type Method,
+  type Reply,
+  type Row,
+  refusal,
+} from '../core.ts';
 import { keyOf } from '../json.ts';
-import { at, person } from '../names.ts';
+import { itemInTurn, personName } from '../names.ts';
 import { dishLine, newOrder, total } from './lines.ts';
 
 const platformOf = (order: Row) =>
@@ -55,14 +64,14 @@ export function seedDeliveries(db: Db): void {
       getiryemekmi: 'H',
       getiryemeksiparisno: '',
       paketsiparisodemesialindi: 'H',
-      pkadsoyad: person(i + 40),
-      pkadres1: at(STREETS, i),
+      pkadsoyad: personName(i + 40),
+      pkadres1: itemInTurn(STREETS, i),
       pkadres2: i % 3 ? '' : 'Zili çalmayın, bebek uyuyor.',
       pkceptelno: `0500 000 08 ${String(i + 10)}`,
-      beklenenodemesekli: at(ways, i),
+      beklenenodemesekli: itemInTurn(ways, i),
       ...state,
     });
-    order.m_kalemler = at(BAGS, i)
+    order.m_kalemler = itemInTurn(BAGS, i)
       .split('|')
       .map((name, place) => {
         const card = db.table('scf_stokkart').find(one => one.aciklama === name)!;
@@ -87,18 +96,18 @@ export function seedDeliveries(db: Db): void {
 
 const wanted = (db: Db, key: unknown): Row => {
   const order = db.find(keyOf(key));
-  if (order?.siparisturu !== 'P') throw refuse('Paket sipariş bulunamadı.');
+  if (order?.siparisturu !== 'P') throw refusal('Paket sipariş bulunamadı.');
   return order;
 };
 
 /** One order, or a list of one-key lists: all of them or none. */
-export function takeOver({ kayitlar, _key_rst_garson }: Row, { db }: Ctx): Reply {
+export function takeOver({ kayitlar, _key_rst_garson }: Row, { db }: CallContext): Reply {
   const keys = Array.isArray(kayitlar) ? kayitlar.map(([key]) => key) : [kayitlar._key];
   const courier = db.find(keyOf(_key_rst_garson));
-  if (courier?.kurye !== 't') throw refuse('Kurye bulunamadı.');
+  if (courier?.kurye !== 't') throw refusal('Kurye bulunamadı.');
   const orders = keys.map(key => wanted(db, key));
   for (const order of orders)
-    if (order._key_rst_garson) throw refuse(`${order.fisno} numaralı siparişe kurye atanmış.`);
+    if (order._key_rst_garson) throw refusal(`${order.fisno} numaralı siparişe kurye atanmış.`);
   for (const order of orders) {
     order._key_rst_garson = courier._key;
     if (platformOf(order)) order.kuryedurum = 'Y';
@@ -106,14 +115,14 @@ export function takeOver({ kayitlar, _key_rst_garson }: Row, { db }: Ctx): Reply
   return { msg: 'Kurye atandı.' };
 }
 
-export function changeProgress({ _key, kuryedurum }: Row, { db }: Ctx): Reply {
+export function changeProgress({ _key, kuryedurum }: Row, { db }: CallContext): Reply {
   wanted(db, _key).kuryedurum = kuryedurum;
   return { msg: 'Durum değiştirildi.' };
 }
 
-export function cancelDelivery(params: Row, { db }: Ctx): Reply {
+export function cancelDelivery(params: Row, { db }: CallContext): Reply {
   const order = wanted(db, params._key);
-  if (order.durum === 'K' || order.durum === 'İ') throw refuse('Sipariş daha önce kapatılmış.');
+  if (order.durum === 'K' || order.durum === 'İ') throw refusal('Sipariş daha önce kapatılmış.');
   Object.assign(order, { durum: 'İ', kuryedurum: platformOf(order) ? 'İ' : '' });
   return { msg: `${order.fisno} numaralı sipariş iptal edildi.` };
 }
@@ -122,23 +131,23 @@ export function cancelDelivery(params: Row, { db }: Ctx): Reply {
 function checkGetir(db: Db, sent: Row): void {
   const account = db.table('rst_getiryemek_parametreleri')[0]!;
   for (const name of ['gy_appsecretkey', 'gy_restoransecretkey'])
-    if (sent[name] !== account[name]) throw fail('GetirYemek girişi reddetti.');
+    if (sent[name] !== account[name]) throw failure('GetirYemek girişi reddetti.');
 }
 
 export const deliveries: Record<string, Method> = {
   rst_yemeksepeti_durum_guncelle({ kart }, { db }) {
     const account = db.table('rst_yemeksepeti_parametreleri')[0]!;
     if (kart.username !== account.ys_kullaniciad || kart.password !== account.ys_kullanicisifre)
-      throw fail('Yemeksepeti girişi reddetti.');
+      throw failure('Yemeksepeti girişi reddetti.');
     const order = wanted(db, kart._key);
-    if (order.yemeksepetisiparisno !== kart.orderId) throw fail('Yemeksepeti siparişi tanımıyor.');
+    if (order.yemeksepetisiparisno !== kart.orderId) throw failure('Yemeksepeti siparişi tanımıyor.');
     return { msg: 'Yemeksepeti siparişi güncelledi.' };
   },
   rst_getiryemek_durum_guncelle({ kart }, ctx) {
     const order = wanted(ctx.db, kart._key);
-    if (order.getiryemeksiparisno !== kart.foodOrderId) throw fail('GetirYemek siparişi tanımıyor.');
+    if (order.getiryemeksiparisno !== kart.foodOrderId) throw failure('GetirYemek siparişi tanımıyor.');
     if (kart.state !== 'siparisiptal') checkGetir(ctx.db, kart);
-    else if (!kart.iptalNedenId) throw fail('GetirYemek bir iptal nedeni istiyor.');
+    else if (!kart.iptalNedenId) throw failure('GetirYemek bir iptal nedeni istiyor.');
     else cancelDelivery(kart, ctx);
     return { msg: 'GetirYemek siparişi güncelledi.' };
   },
@@ -156,7 +165,7 @@ export const deliveries: Record<string, Method> = {
   },
   sis_yazdirma_kuyrugu_elemani_ekle({ kart }, { db }) {
     const client = db.find(keyOf(kart.comingprm?.printerClient));
-    if (!client) throw refuse('Yazıcı istemcisi bulunamadı.');
+    if (!client) throw refusal('Yazıcı istemcisi bulunamadı.');
     return { msg: `Fiş yazdırma kuyruğuna eklendi: ${client.kullaniciadi}` };
   },
 };

@@ -1,7 +1,7 @@
 /** The restaurant as it opens tonight: halls, tables, waiters and the menu. */
 import { companyOf } from '../companies.ts';
 import { type Db, decimal, type Row } from '../core.ts';
-import { at, person } from '../names.ts';
+import { itemInTurn, personName } from '../names.ts';
 import { addStock } from '../stock/seed.ts';
 import { rows } from '../system/definitions.ts';
 
@@ -83,9 +83,9 @@ export function seedRestaurant(db: Db) {
   for (let i = 0; i < 6; i++)
     db.add('rst_garson', {
       kodu: String(1001 + i),
-      adisoyadi: person(i + 24),
+      adisoyadi: personName(i + 24),
       ceptelefonu: `0500 000 07 0${i}`,
-      _user: at(db.table('sis_kullanici'), i)._key,
+      _user: itemInTurn(db.table('sis_kullanici'), i)._key,
       durum: 'A',
     });
   rows(
@@ -97,12 +97,12 @@ export function seedRestaurant(db: Db) {
   for (const [i, kodu] of ['PRS', 'PTR', 'TNT'].entries())
     db.add('rst_odenmez', {
       kodu,
-      adisoyadi: at(['Personel Yemeği', 'Patron Masası', 'Tanıtım'], i),
+      adisoyadi: itemInTurn(['Personel Yemeği', 'Patron Masası', 'Tanıtım'], i),
       _key_scf_carikart: 0n,
       durum: 'A',
       _user,
     });
-  const service = (i: number) => at(db.table('scf_hizmetkart'), i)._key;
+  const service = (i: number) => itemInTurn(db.table('scf_hizmetkart'), i)._key;
   db.add('rst_restoran_parametleri', {
     _key_scf_kasakart: db.table('scf_kasakart')[0]!._key,
     _key_scf_hizmetkart_yiyecek: service(0),
@@ -115,8 +115,8 @@ export function seedRestaurant(db: Db) {
   });
   seedMenu(db);
   // Price and currency are those of the price list, which doesn't always name one.
-  const { happyHour } = companyOf(db);
-  for (const dish of db.table('scf_stokkart').filter(card => happyHour.test(card.aciklama)))
+  const { inHappyHour } = companyOf(db);
+  for (const dish of db.table('scf_stokkart').filter(card => inHappyHour.test(card.aciklama)))
     db.add('rst_kampanya', {
       _key_scf_stokkart: dish._key,
       _key_rst_kampanya: db.nextKey(),

@@ -61,7 +61,7 @@ const yes = (names: string) =>
   Object.fromEntries(names.split(' ').map(name => [`rst.restoran.${name}`, 'E']));
 
 export const area: Area = {
-  after: ['documents', 'hotel', 'sales'],
+  dependsOn: ['documents', 'hotel', 'sales'],
   lists: {
     rst1000kuryeislem: 'rst_siparis',
     rst1000masaislem: 'rst_masa_siparis',
@@ -92,14 +92,14 @@ export const area: Area = {
     cari: takings('_key_scf_carikart'),
   },
   methods: orders,
-  views: {
+  computedLists: {
     rst_masa_siparis_listele: (_, { db }) => openOrders(db).flatMap(order => linesOf(db, order)),
     rst_stok_restoran_kampanyasi_listele: ({ params }, { db }) =>
       db
         .table('rst_kampanya')
         .filter(row => String(row._key_scf_stokkart) === String(params?._key_scf_stokkart)),
   },
-  joins: {
+  joinedColumns: {
     salonadi: ['_key_rst_salon.salonadi'],
     masano: ['_key_rst_masa.masano'],
     turu: [row => ('sonyazdirilanmars' in row ? row.siparisturu : undefined)],
@@ -134,7 +134,7 @@ export const area: Area = {
     'rst.mobil.menukutusuyukseklik': 52,
     'rst.mobil.menukutusufontboyu': 15,
   },
-  words: `
+  columnTitles: `
     salonadi          Salon
     masano            Masa
     masasayisi        Masa Sayısı       numeric:0
@@ -146,7 +146,7 @@ export const area: Area = {
     siparisturu       Sipariş Türü      M=Masa|S=Self Servis|O=Ödenmez|P=Paket
     rst_siparis.durum Durumu            A=Açık|P=Ödendi|K=Kapalı|İ=İptal
   `,
-  records: `
+  lookups: `
     rst_salon      Salon           kodu salonadi
     rst_garson     Garson          kodu adisoyadi
     rst_odenmez    Ödenmez Kartı   kodu adisoyadi

@@ -1,5 +1,5 @@
 /** Orders and their lines, as they are stored. */
-import { type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
+import { type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 export const money = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
@@ -16,12 +16,12 @@ export const openOrder = (db: Db, table: unknown): Row | undefined =>
   openOrders(db).find(order => order._key_rst_masa && order._key_rst_masa === keyOf(table));
 /** Only an open order can be changed. */
 export function stillOpen(order: Row | undefined): Row {
-  if (order?.durum !== 'A') throw refuse('Masada açık sipariş yok.');
+  if (order?.durum !== 'A') throw refusal('Masada açık sipariş yok.');
   return order;
 }
 
 export const line = (db: Db, values: Row): Row =>
-  db.remember({
+  db.indexRow({
     _key: 0n,
     kalemturu: 'S',
     stokadi: '',
@@ -70,12 +70,12 @@ export const dishLine = (db: Db, card: Row, values: Row): Row =>
 
 const NUMBERS = ['miktar', 'birimfiyati', 'indirimorani', 'porsiyon', 'dovizkuru'];
 
-export function received({ db, user }: Ctx, kart: Row): Row[] {
+export function received({ db, user }: CallContext, kart: Row): Row[] {
   const lines: Row[] = kart.__siparisler ?? [];
-  if (!lines.length) throw refuse('Siparişte ürün yok.');
+  if (!lines.length) throw refusal('Siparişte ürün yok.');
   return lines.map(({ kalemid, stokaciklamasi, ...sent }) => {
     const card = db.find(sent._key_scf_stokkart);
-    if (!card) throw refuse('Siparişteki ürün bulunamadı.');
+    if (!card) throw refusal('Siparişteki ürün bulunamadı.');
     return dishLine(db, card, {
       ...sent,
       _user: user._key,
@@ -91,10 +91,10 @@ export function newOrder(db: Db, values: Row): Row {
   return db.add('rst_siparis', {
     fisno: `RST${String(number).padStart(6, '0')}`,
     tarih: db.day(),
-    saat: timeText(db.now()),
-    sonsiparissaati: timeText(db.now()),
+    saat: timeOf(db.now()),
+    sonsiparissaati: timeOf(db.now()),
     sonsiparistarihi: db.day(),
-    _date: `${db.day()} ${timeText(db.now())}`,
+    _date: `${db.day()} ${timeOf(db.now())}`,
     siparisturu: 'M',
     durum: 'A',
     _key_rst_salon: 0n,
@@ -125,7 +125,7 @@ export function wantedLine(orders: Row[], key: unknown): { order: Row; own: Row 
     const own = unpaid(order).find(one => one._key === keyOf(key));
     if (own) return { order, own };
   }
-  throw refuse('Satır bulunamadı, masa bu arada değişmiş.');
+  throw refusal('Satır bulunamadı, masa bu arada değişmiş.');
 }
 
 export function closeIfEmpty(order: Row): void {

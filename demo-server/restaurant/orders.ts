@@ -1,5 +1,14 @@
 /** Open tables: what was ordered, who pays, and what became of it. */
-import { type Ctx, type Db, decimal, type Method, type Reply, type Row, refuse, timeText } from '../core.ts';
+import {
+  type CallContext,
+  type Db,
+  decimal,
+  type Method,
+  type Reply,
+  type Row,
+  refusal,
+  timeOf,
+} from '../core.ts';
 import { keyOf } from '../json.ts';
 import { cancelDelivery, changeProgress, deliveries, takeOver } from './deliveries.ts';
 import {
@@ -64,14 +73,14 @@ export const linesOf = (db: Db, order: Row): Row[] =>
     dovizadi: db.find(line._key_sis_doviz)?.adi ?? 'TL',
   }));
 
-function addLines(order: Row, lines: Row[], ctx: Ctx): Reply {
+function addLines(order: Row, lines: Row[], ctx: CallContext): Reply {
   order.m_kalemler.push(...lines);
-  order.sonsiparissaati = timeText(ctx.now());
+  order.sonsiparissaati = timeOf(ctx.now());
   total(order);
   return { key: order._key, result: { _key: order._key }, msg: 'Sipariş mutfağa iletildi.' };
 }
 
-function cover(params: Row, ctx: Ctx): Reply {
+function cover(params: Row, ctx: CallContext): Reply {
   const order = stillOpen(openOrder(ctx.db, params._key_rst_masa));
   const each = Number(params.kuvermiktari);
   const dishes = sum(unpaid(order).filter(one => one.kalemturu === 'S'));
@@ -85,15 +94,15 @@ function cover(params: Row, ctx: Ctx): Reply {
   return addLines(order, [priced(line(ctx.db, values))], ctx);
 }
 
-function move(params: Row, ctx: Ctx): Reply {
+function move(params: Row, ctx: CallContext): Reply {
   const { db } = ctx;
   const from = stillOpen(db.find(params._key_rst_siparis));
   const moves: Row[] = params.aktarilacakkalemler;
   const lines = moves.map(one => wantedLine([from], one.eskikalem._key).own);
   for (const one of lines)
-    if (from.hesap.includes(Number(one.kisino))) throw refuse('Hesabı alınmış satırlar taşınamaz.');
+    if (from.hesap.includes(Number(one.kisino))) throw refusal('Hesabı alınmış satırlar taşınamaz.');
   const target = keyOf(params._key_rst_masa);
-  if (target && !db.find(target)) throw refuse('Hedef masa bulunamadı.');
+  if (target && !db.find(target)) throw refusal('Hedef masa bulunamadı.');
   const to = target
     ? (openOrder(db, target) ??
       newOrder(db, { _key_rst_masa: target, _key_rst_salon: db.find(target)!._key_rst_salon }))
@@ -115,10 +124,10 @@ function move(params: Row, ctx: Ctx): Reply {
   return { msg: 'Satırlar taşındı.' };
 }
 
-function moveTable(params: Row, { db }: Ctx): Reply {
+function moveTable(params: Row, { db }: CallContext): Reply {
   const from = stillOpen(openOrder(db, params._key_rst_masa_source));
   const table = db.find(params._key_rst_masa_dest);
-  if (!table || table._key === from._key_rst_masa) throw refuse('Hedef masa hatalı.');
+  if (!table || table._key === from._key_rst_masa) throw refusal('Hedef masa hatalı.');
   const there = openOrder(db, table._key);
   if (!there) Object.assign(from, { _key_rst_masa: table._key, _key_rst_salon: table._key_rst_salon });
   else {
@@ -131,7 +140,7 @@ function moveTable(params: Row, { db }: Ctx): Reply {
   return { msg: 'Masa taşındı.' };
 }
 
-function reprice(params: Row, { db }: Ctx): Reply {
+function reprice(params: Row, { db }: CallContext): Reply {
   for (const { _key } of params.secilenler) {
     const { order, own } = wantedLine(openOrders(db), _key);
     own.birimfiyati = decimal(params.fiyat);
@@ -143,7 +152,7 @@ function reprice(params: Row, { db }: Ctx): Reply {
   return { msg: 'Fiyat güncellendi.' };
 }
 
-function inform(params: Row, { db }: Ctx): Reply {
+function inform(params: Row, { db }: CallContext): Reply {
   const order = stillOpen(db.find(params._key));
   for (const name of ['_key_scf_carikart', '_key_ote_poskarti', '_key_rst_odenmez'])
     order[name] = keyOf(params[name]);
@@ -151,7 +160,7 @@ function inform(params: Row, { db }: Ctx): Reply {
   return { msg: 'Masa bilgisi kaydedildi.' };
 }
 
-function bill(params: Row, { db }: Ctx): Reply {
+function bill(params: Row, { db }: CallContext): Reply {
   const order = stillOpen(db.find(params._key));
   const person = Number(params.kisino);
   const all = persons.filter(n => unpaid(order).some(one => Number(one.kisino) === n));
@@ -162,7 +171,7 @@ function bill(params: Row, { db }: Ctx): Reply {
   return { msg: params.hesapal ? 'Hesap alındı.' : 'Hesap iptal edildi.' };
 }
 
-const dishes = ({ db }: Ctx, heading: Row): Row[] =>
+const dishes = ({ db }: CallContext, heading: Row): Row[] =>
   db
     .table('scf_stokkart')
     .filter(card => card._key_rst_menugrubu === heading._key)
@@ -177,7 +186,7 @@ const dishes = ({ db }: Ctx, heading: Row): Row[] =>
       ),
     }));
 
-const commands: [name: string, run: (params: Row, ctx: Ctx) => Reply][] = [
+const commands: [name: string, run: (params: Row, ctx: CallContext) => Reply][] = [
   [
     'masalaritazele',
     ({ _key_rst_salon }, { db }) => ({
@@ -244,11 +253,11 @@ export const orders: Record<string, Method> = {
   rst_masa_siparis_ekle({ kart }, ctx) {
     const { db } = ctx;
     const table = db.find(kart._key_rst_masa);
-    if (!table) throw refuse('Masa bulunamadı.');
+    if (!table) throw refusal('Masa bulunamadı.');
     const open = openOrder(db, table._key);
     for (const one of kart.__siparisler ?? [])
       if (open?.hesap.includes(Number(one.kisino)))
-        throw refuse(`Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${one.kisino})`);
+        throw refusal(`Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${one.kisino})`);
     const lines = received(ctx, kart);
     const order =
       open ??
@@ -263,7 +272,7 @@ export const orders: Record<string, Method> = {
   },
   rst_odenmez_siparis_ekle({ kart }, ctx) {
     const account = ctx.db.find(kart._key_rst_odenmez);
-    if (!account) throw refuse('Ödenmez Seçilmeli!');
+    if (!account) throw refusal('Ödenmez Seçilmeli!');
     const lines = received(ctx, kart);
     const values = {
       _user: ctx.user._key,
@@ -277,11 +286,11 @@ export const orders: Record<string, Method> = {
   },
   rst_satir_iade({ params }, { db }) {
     const { order, own } = wantedLine(openOrders(db), params._key);
-    if (order.hesap.includes(Number(own.kisino))) throw refuse('Hesabı alınmış satır iade edilemez.');
+    if (order.hesap.includes(Number(own.kisino))) throw refusal('Hesabı alınmış satır iade edilemez.');
     const count =
       own.kalemturu === 'S' && !params._direksil ? Number(params.iptalmiktari) : Number(own.miktar);
     if (Math.abs(count) > Math.abs(Number(own.miktar)))
-      throw refuse('İade miktarı sipariş miktarından fazla.');
+      throw refusal('İade miktarı sipariş miktarından fazla.');
     // An advance that is taken back is money given back.
     for (const key of own._odemeler ?? []) {
       const paid = db.find(key)!;
@@ -298,11 +307,11 @@ export const orders: Record<string, Method> = {
   rst_indirim_uygula({ params }, { db }) {
     const order = stillOpen(openOrder(db, params._key_rst_masa));
     const rate = Number(params.indirimorani);
-    if (!(rate > 0 && rate <= 100)) throw refuse('İndirim oranı hatalı.');
+    if (!(rate > 0 && rate <= 100)) throw refusal('İndirim oranı hatalı.');
     const own = unpaid(order).filter(
       one => 'SK'.includes(one.kalemturu) && Number(one.kisino) === Number(params.kisino),
     );
-    if (!own.length) throw refuse('İndirim yapılacak satır yok.');
+    if (!own.length) throw refusal('İndirim yapılacak satır yok.');
     // One general discount for each bill: a new one takes the place of the last.
     order.m_kalemler = order.m_kalemler.filter(
       (one: Row) =>

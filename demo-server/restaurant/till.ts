@@ -1,10 +1,10 @@
 /** What is paid, and where the money goes: into a cash box, on account, or on a guest's room. */
-import { type Ctx, type Method, type Reply, type Row, refuse, timeText } from '../core.ts';
+import { type CallContext, type Method, type Reply, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { closeIfEmpty, line, money, newOrder, owed, received, total, unpaid } from './lines.ts';
 
 /** How money came in: a payment as the client names its kinds. */
-function settle(order: Row, paying: Row, ctx: Ctx): void {
+function settle(order: Row, paying: Row, ctx: CallContext): void {
   const { db } = ctx;
   const person = Number(paying.secilikisi) || 0;
   const worth = (one: Row) => Number(one.tutar) * Number(one.dovizkuru || 1);
@@ -15,14 +15,14 @@ function settle(order: Row, paying: Row, ctx: Ctx): void {
   const due = order._key_rst_odenmez ? 0 : owed(order, person);
   // A party pays ahead for what it orders later.
   if (inAdvance ? paid <= 0 : Math.abs(paid - due) > 0.005)
-    throw refuse(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
+    throw refusal(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
   const card = db.find(paying._key_ote_poskarti);
   const account = db.find(paying._key_scf_carikart);
-  if (payments.some(one => one.turu === 'O') && !card) throw refuse('Oda kredisi için pos kartı seçilmeli.');
+  if (payments.some(one => one.turu === 'O') && !card) throw refusal('Oda kredisi için pos kartı seçilmeli.');
   if (payments.some(one => one.turu === 'A') && !account)
-    throw refuse('Açık hesap için cari kart seçilmeli.');
+    throw refusal('Açık hesap için cari kart seçilmeli.');
 
-  const when = { tarih: ctx.today(), saat: timeText(ctx.now()) };
+  const when = { tarih: ctx.today(), saat: timeOf(ctx.now()) };
   const _key_sis_sube = db.find(order._key_rst_salon)?._key_sis_sube ?? order._key_sis_sube;
   const taken = payments.map(one =>
     db.add('rst_tahsilat', {
@@ -85,8 +85,8 @@ export const till: Record<string, Method> = {
     const paying = kart.__tahsilatlar;
     const known = db.find(kart._key_rst_siparis);
     if (known) {
-      if (known.durum !== 'A') throw refuse('Bu hesap daha önce kapatılmış.');
-      if ((kart.siparisturu === 'P') !== (known.siparisturu === 'P')) throw refuse('Sipariş türü hatalı.');
+      if (known.durum !== 'A') throw refusal('Bu hesap daha önce kapatılmış.');
+      if ((kart.siparisturu === 'P') !== (known.siparisturu === 'P')) throw refusal('Sipariş türü hatalı.');
       settle(known, paying, ctx);
       return done(known, 'Tahsilat gerçekleştirilmiştir.');
     }

@@ -1,6 +1,6 @@
 /** Who visits whom on which day, and what was done there. */
-import { type Area, type Db, type Row, refuse } from '../core.ts';
-import { identity, person } from '../names.ts';
+import { type Area, type Db, type Row, refusal } from '../core.ts';
+import { identityNumber, personName } from '../names.ts';
 
 const kinds: Record<string, string> = {
   0: 'Fatura',
@@ -34,9 +34,9 @@ function seed(db: Db) {
     kodu: 'AR1',
     plaka: '34 DNM 001',
     aciklama: 'Dağıtım aracı',
-    surucuadi: person(3),
+    surucuadi: personName(3),
     surucutelefon: '0500 000 03 01',
-    surucutckimlikno: identity(99),
+    surucutckimlikno: identityNumber(99),
     sonkm: 48210,
     durum: 'A',
   });
@@ -104,13 +104,13 @@ function seed(db: Db) {
 }
 
 export const area: Area = {
-  after: ['accounts'],
+  dependsOn: ['accounts'],
   lists: {
     dag1400: 'dag_rota_ziyaret',
   },
   rights: 'dag dag1400*:05',
   seed,
-  samples: {
+  sampleRows: {
     scf_sevkaraci: [
       2,
       '',
@@ -118,20 +118,20 @@ export const area: Area = {
     ],
   },
   tables: ['dag_rota', 'dag_rota_ziyaret'],
-  before: {
+  beforeStoring: {
     dag_rota_ziyaret(row, { db, user }) {
       row.islemturu = String(row.islemturu);
-      if (!kinds[row.islemturu]) throw refuse('Ziyaret türü hatalı.');
+      if (!kinds[row.islemturu]) throw refusal('Ziyaret türü hatalı.');
       if (!/^\d{4}-\d\d-\d\d$/.test(row.tarih) || !/^\d\d:\d\d/.test(row.saat))
-        throw refuse('Ziyaretin tarihi ve saati boş olamaz.');
-      if (row._key_sis_kullanici !== user._key) throw refuse('Başka kullanıcı adına ziyaret girilemez.');
+        throw refusal('Ziyaretin tarihi ve saati boş olamaz.');
+      if (row._key_sis_kullanici !== user._key) throw refusal('Başka kullanıcı adına ziyaret girilemez.');
       if (!ofDay.includes(row.islemturu) && !db.find(row._key_scf_carikart))
-        throw refuse('Ziyaret edilen cari bulunamadı.');
+        throw refusal('Ziyaret edilen cari bulunamadı.');
       row.islemturuack = kinds[row.islemturu];
       row.durum ??= 'A';
     },
   },
-  views: {
+  computedLists: {
     // The newest first, as documents are listed.
     dag_rota_ziyaret_listele: (_, { db }) => db.table('dag_rota_ziyaret').toReversed(),
   },
@@ -143,13 +143,13 @@ export const area: Area = {
         .map((ilce, i) => ({ _key: i + 1, ilce })),
     }),
   },
-  joins: {
+  joinedColumns: {
     grupsirketkodu: ['_key_scf_cari_grupsirket.grupsirketkodu'],
     islemfisno: ['_key_islem.fisno'],
     kullanici: ['_key_sis_kullanici.kullaniciadi'],
     rota: ['_key_dag_rota.aciklama'],
   },
-  words: `
+  columnTitles: `
     islemturuack     İşlem
     islemfisno       Fiş No
     arackm           Araç Km                 numeric:0

@@ -1,14 +1,14 @@
 /** Services with what was bought and sold of them, and the definitions that offers and documents choose from. */
-import { type Area, type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
+import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
 import { kinds, sub } from '../documents/kinds.ts';
 import { keyOf } from '../json.ts';
-import { at } from '../names.ts';
-import { listing, sheet } from '../reports/listed.ts';
+import { itemInTurn } from '../names.ts';
+import { listReport, recordReport } from '../reports/listed.ts';
 import { rows } from '../system/definitions.ts';
 
 /** Lines that carry a service. A dispatch note counts until it has been invoiced, and only where that is wanted. */
-function serviceLines({ params }: Row, { db }: Ctx): Row[] {
+function serviceLines({ params }: Row, { db }: CallContext): Row[] {
   const wanted = params?.faturalanmamisirsaliyeleridahilet === 'True' ? [kinds.FAT, kinds.IRS] : [kinds.FAT];
   const invoiced = new Set(
     db.table('scf_fatura').flatMap(doc => doc.m_kalemler.map((line: Row) => line._key_scf_irsaliye_kalemi)),
@@ -70,7 +70,7 @@ function seedDefinitions(db: Db) {
 
   const accounts = db.table('scf_carikart');
   for (let i = 0; i < 6; i++) {
-    const account = at(accounts, i * 3 + 1);
+    const account = itemInTurn(accounts, i * 3 + 1);
     const [amount, moved] = [20000 + i * 7500, 4250 * i];
     db.add('scf_malzeme_baglantisi', {
       kodu: `MB${String(i + 1).padStart(2, '0')}`,
@@ -108,7 +108,7 @@ function seedDefinitions(db: Db) {
 }
 
 const ofService = (title: string, columns: string) =>
-  listing(title, 'scf2810', columns, { of: ['scf2800', 'hizmetkartkodu'] });
+  listReport(title, 'scf2810', columns, { of: ['scf2800', 'hizmetkartkodu'] });
 const statement = ofService('Hizmet Ekstresi', 'tarih fisno cariunvan miktar tutari');
 export const area: Area = {
   lists: {
@@ -129,8 +129,8 @@ export const area: Area = {
     gen.scf scf4000* scf4100*
   `,
   reports: {
-    scf2611a: sheet('Kampanya Fişi', 'scf2610', 'kodu', 'aciklama turu bastarih bittarih'),
-    scf2650a: sheet(
+    scf2611a: recordReport('Kampanya Fişi', 'scf2610', 'kodu', 'aciklama turu bastarih bittarih'),
+    scf2650a: recordReport(
       'Malzeme Bağlantı Ekstresi',
       'scf2650',
       'kodu',
@@ -155,7 +155,7 @@ export const area: Area = {
       },
     ],
   },
-  words: `
+  columnTitles: `
     hizmetkartkodu       Hizmet Kodu
     bastarih             Başlangıç Tarihi
     bittarih             Bitiş Tarihi
@@ -166,7 +166,7 @@ export const area: Area = {
     kalandeger           Kalan
     hizmetkartturu       Hizmet Türü          V=Verilen Hizmet|A=Alınan Hizmet
   `,
-  views: {
+  computedLists: {
     scf_hizmetkart_listele(args, ctx) {
       const moved = Map.groupBy(serviceLines(args, ctx), row => row._key_scf_hizmetkart);
       return ctx.db.table('scf_hizmetkart').map(card => {
@@ -188,15 +188,15 @@ export const area: Area = {
         .filter(row => !args.params?._key || row._key_scf_hizmetkart === keyOf(args.params._key))
         .sort((a, b) => b.tarih.localeCompare(a.tarih)),
   },
-  before: {
+  beforeStoring: {
     scf_hizmetkart(row, { db }, old) {
-      if (!row.hizmetkartkodu) throw refuse('Hizmet kodu boş olamaz.');
-      if (!row.m_birimler?.length) throw refuse('Hizmet kartının ana birimi yok.');
+      if (!row.hizmetkartkodu) throw refusal('Hizmet kodu boş olamaz.');
+      if (!row.m_birimler?.length) throw refusal('Hizmet kartının ana birimi yok.');
       row.kdvtevkifatkodu ||= '';
       const same = db
         .table('scf_hizmetkart')
         .find(one => one !== old && one.hizmetkartkodu === row.hizmetkartkodu);
-      if (same) throw refuse(`${row.hizmetkartkodu} kodlu hizmet kartı zaten var.`);
+      if (same) throw refusal(`${row.hizmetkartkodu} kodlu hizmet kartı zaten var.`);
     },
   },
 };

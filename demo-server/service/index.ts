@@ -1,9 +1,9 @@
 /** The workshop: what customers bring or call for, what was done about it, and who signed for it. */
-import { type Area, type Ctx, type Row, refuse } from '../core.ts';
+import { type Area, type CallContext, type Row, refusal } from '../core.ts';
 import { big, written } from '../documents/compute.ts';
-import { template } from '../forms.ts';
+import { createTemplate } from '../forms.ts';
 import { keyOf } from '../json.ts';
-import { listing, sheet } from '../reports/listed.ts';
+import { listReport, recordReport } from '../reports/listed.ts';
 import { openForms } from './openForms.ts';
 import { seedService } from './seed.ts';
 
@@ -16,7 +16,7 @@ const wordFor = (choices: string, key: unknown) =>
     .find(one => one.startsWith(`${key}=`))
     ?.slice(String(key).length + 1) ?? '';
 
-const users = (text: unknown, { db }: Pick<Ctx, 'db'>) =>
+const users = (text: unknown, { db }: Pick<CallContext, 'db'>) =>
   String(text ?? '')
     .split(',')
     .map(key => db.find(key)?.kullaniciadi)
@@ -58,19 +58,19 @@ const pages = {
 
 const slip = 'giristarihi cariunvan formtipi seribilgi garantikapsaminda durum';
 export const area: Area = {
-  after: ['notes', 'documents', 'personnel'],
+  dependsOn: ['notes', 'documents', 'personnel'],
   lists: {
     shy1000: 'shy_servisformu',
     shy1900: 'shy_servisformu_tipi',
   },
   rights: 'shy shy1000*:06 shy1900* shy1910*',
   reports: {
-    shy1000a: sheet('Servise Giriş Formu', 'shy1000', 'fisno', `${slip} ilgilikisi ceptel aciklama`),
-    shy1000b: sheet('Servisten Çıkış Formu', 'shy1000', 'fisno', `${slip} bitistarihi nettutar`),
-    shy1100a: listing('Cari Servis Ekstresi', 'shy1000', 'giristarihi fisno formtipi durum nettutar', {
+    shy1000a: recordReport('Servise Giriş Formu', 'shy1000', 'fisno', `${slip} ilgilikisi ceptel aciklama`),
+    shy1000b: recordReport('Servisten Çıkış Formu', 'shy1000', 'fisno', `${slip} bitistarihi nettutar`),
+    shy1100a: listReport('Cari Servis Ekstresi', 'shy1000', 'giristarihi fisno formtipi durum nettutar', {
       of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
     }),
-    shy1100b: listing('Seri-Lot Ekstresi', 'shy1000', 'giristarihi fisno cariunvan formtipi durum', {
+    shy1100b: listReport('Seri-Lot Ekstresi', 'shy1000', 'giristarihi fisno cariunvan formtipi durum', {
       of: ['scf2400', 'numarasi', '_key_scf_serilot'],
     }),
   },
@@ -86,14 +86,14 @@ export const area: Area = {
   },
   forms: {
     shy1001: ctx => {
-      const made = template(ctx, [FORM, pages]);
+      const made = createTemplate(ctx, [FORM, pages]);
       for (const field of made.flatMap(page => page.alanlar as Row[]))
         Object.assign(field, own[field.fieldname.split('.')[1]]);
       return made;
     },
     shy1911: ['shy_soruncozumturu', { Genel: '*turu *kodu# *aciklama durum' }],
   },
-  words: `
+  columnTitles: `
     giristarihi        Giriş Tarihi
     girissaati         Giriş Saati
     shy_servisformu.bitistarihi  Garanti Bitişi
@@ -144,12 +144,12 @@ export const area: Area = {
     garantikapsamindaack   Garanti
     ilgilikullanicilar     İlgili Kullanıcılar
   `,
-  records: `
+  lookups: `
     scf_serilot                   Seri No             numarasi
     scf_fatura_kalemi             Fatura Kalemi       kartkodu kartaciklama
     shy_servisformu_tipi_sureci   Süreç               aciklama
   `,
-  joins: {
+  joinedColumns: {
     formtipi: ['_key_shy_servisformu_tipi.aciklama'],
     surecack: ['_key_shy_servisformu_tipi_sureci.aciklama'],
     serinumarasi: ['_key_scf_serilot.numarasi'],
@@ -162,7 +162,7 @@ export const area: Area = {
           : undefined,
     ],
   },
-  views: {
+  computedLists: {
     // The newest first.
     [`${FORM}_listele`]: (_, ctx) =>
       ctx.db
@@ -184,21 +184,21 @@ export const area: Area = {
         }))
         .reverse(),
   },
-  before: {
+  beforeStoring: {
     [FORM](row, { db }, old) {
-      if (old?.durum === 'K') throw refuse(`${old.fisno} numaralı servis formu kapatılmıştır.`);
+      if (old?.durum === 'K') throw refusal(`${old.fisno} numaralı servis formu kapatılmıştır.`);
       const process = db.find(row._key_shy_servisformu_tipi_sureci);
-      if (!process) throw refuse('Süreç seçilmelidir.');
+      if (!process) throw refusal('Süreç seçilmelidir.');
       if (process._key_shy_servisformu_tipi !== row._key_shy_servisformu_tipi)
-        throw refuse('Süreç, formun tipine ait değil.');
+        throw refusal('Süreç, formun tipine ait değil.');
       // Whoever closes a form does it by its last process.
       if (process.kapanissureci === 't') row.durum = 'K';
       for (const name of ['takipcikullanicikeys', 'ilgilikullanicikeys'])
         if (Array.isArray(row[name])) row[name] = row[name].map(keyOf).join(',');
     },
     shy_servisformu_imza(row, { db }) {
-      if (!db.find(row._key_shy_servisformu)) throw refuse('Servis formu bulunamadı.');
-      if (!/^iVBOR/.test(String(row.data))) throw refuse('İmza okunamadı.');
+      if (!db.find(row._key_shy_servisformu)) throw refusal('Servis formu bulunamadı.');
+      if (!/^iVBOR/.test(String(row.data))) throw refusal('İmza okunamadı.');
     },
   },
   methods: {

@@ -1,5 +1,14 @@
 /** Service forms while they are edited: each belongs to the login that opened it and is forgotten with it. */
-import { type Ctx, type Db, decimal, fail, type Method, type Row, refuse, timeText } from '../core.ts';
+import {
+  type CallContext,
+  type Db,
+  decimal,
+  failure,
+  type Method,
+  type Row,
+  refusal,
+  timeOf,
+} from '../core.ts';
 import {
   cardReference,
   codeOf,
@@ -29,22 +38,22 @@ const FORM = 'shy_servisformu';
 const LINES = 'm_malzemehizmet';
 const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
 
-function openOf({ login }: Ctx): Map<bigint, Open> {
-  if (!login.notes.has('shy')) login.notes.set('shy', new Map());
-  return login.notes.get('shy');
+function openOf({ login }: CallContext): Map<bigint, Open> {
+  if (!login.state.has('shy')) login.state.set('shy', new Map());
+  return login.state.get('shy');
 }
-function find(args: Row, ctx: Ctx): Open {
+function find(args: Row, ctx: CallContext): Open {
   const open = openOf(ctx).get(keyOf(args.shy_key));
-  if (!open) throw fail('Servis formu oturumu bulunamadı. Formu yeniden açınız.');
+  if (!open) throw failure('Servis formu oturumu bulunamadı. Formu yeniden açınız.');
   return open;
 }
 function lineAt({ doc }: Open, { kalem_index }: Row): Row {
   const line = doc[LINES][Number(kalem_index)];
-  if (!line) throw refuse('Kalem bulunamadı.');
+  if (!line) throw refusal('Kalem bulunamadı.');
   return line;
 }
 
-function fresh(ctx: Ctx): Row {
+function fresh(ctx: CallContext): Row {
   const { db } = ctx;
   const [branch] = branchesOf(db, ctx.user);
   const columns = Object.keys(db.table(FORM)[0] ?? {}).filter(name => !/^_(key|cdate|date|user)$/.test(name));
@@ -55,7 +64,7 @@ function fresh(ctx: Ctx): Row {
     oncelik: '1',
     garantikapsaminda: 'f',
     giristarihi: ctx.today(),
-    girissaati: timeText(ctx.now()),
+    girissaati: timeOf(ctx.now()),
     _key_sis_sube: branch!._key,
     _key_sis_depo: branch!.depolar[0]._key,
     _key_sis_depo_kullanilan: branch!.depolar[0]._key,
@@ -63,10 +72,10 @@ function fresh(ctx: Ctx): Row {
   };
 }
 
-const serials = (line: Row, { db }: Ctx) =>
+const serials = (line: Row, { db }: CallContext) =>
   (line.serikeys ?? []).map((key: unknown) => ({ _key: keyOf(key), numarasi: db.find(key)?.numarasi ?? '' }));
 
-const showLine = (line: Row, ctx: Ctx): Row => ({
+const showLine = (line: Row, ctx: CallContext): Row => ({
   ...line,
   _key_kalemturu: cardReference(ctx.db, line._key_kalemturu),
   _key_scf_kalem_birimleri: unitList(ctx.db, ctx.db.find(line._key_kalemturu), line._key_scf_kalem_birimleri),
@@ -74,9 +83,9 @@ const showLine = (line: Row, ctx: Ctx): Row => ({
   serikeys: serials(line, ctx),
   m_varyantlar: line.m_varyantlar.map((row: Row) => showVariant(row, ctx.db)),
 });
-const showLines = ({ doc }: Open, ctx: Ctx) => doc[LINES].map((line: Row) => showLine(line, ctx));
+const showLines = ({ doc }: Open, ctx: CallContext) => doc[LINES].map((line: Row) => showLine(line, ctx));
 
-const people = (text: unknown, { db }: Ctx) =>
+const people = (text: unknown, { db }: CallContext) =>
   String(text ?? '')
     .split(',')
     .map(key => reference(db, key))
@@ -89,7 +98,7 @@ function invoiceLine(db: Db, key: unknown): Row | 0 {
   return line && { ...line, kartkodu: card ? codeOf(card) : '', kartaciklama: card ? card.aciklama : '' };
 }
 
-function show(open: Open, ctx: Ctx): Row {
+function show(open: Open, ctx: CallContext): Row {
   const { db } = ctx;
   const { doc } = open;
   const shown: Row = { ...doc };
@@ -122,7 +131,7 @@ function show(open: Open, ctx: Ctx): Row {
 }
 
 /** The customer's address and numbers come with him, and a question where he waits for us already. */
-function takeAccount({ doc, stored }: Open, key: bigint, params: Row, { db }: Ctx): Row[] {
+function takeAccount({ doc, stored }: Open, key: bigint, params: Row, { db }: CallContext): Row[] {
   const asked = 'acikform.cari';
   const account = params?.[asked] === false ? undefined : db.find(key);
   const address = account?.m_adresler?.find((row: Row) => row.anaadres === '1') ?? account?.m_adresler?.[0];
@@ -154,13 +163,13 @@ function takeAccount({ doc, stored }: Open, key: bigint, params: Row, { db }: Ct
 }
 
 /** What is known of a device's warranty: what its last form says, if that hasn't ended since. */
-function warrantyOf(device: bigint, { db, today }: Ctx): Row {
+function warrantyOf(device: bigint, { db, today }: CallContext): Row {
   const last = db.table(FORM).findLast(row => device && row._key_scf_serilot === device);
   const isCovered = last?.garantikapsaminda === 't' && last.bitistarihi >= today();
   return last ? { garantikapsaminda: isCovered ? 't' : 'f', bitistarihi: last.bitistarihi } : {};
 }
 
-function add(open: Open, card: Row, unit: unknown, amount: unknown, { db }: Ctx): Row {
+function add(open: Open, card: Row, unit: unknown, amount: unknown, { db }: CallContext): Row {
   const { doc } = open;
   const there = doc[LINES].find(
     (line: Row) =>
@@ -180,7 +189,7 @@ function add(open: Open, card: Row, unit: unknown, amount: unknown, { db }: Ctx)
 }
 
 /** As many as its variants are together, at what they cost on average. */
-function countVariants(line: Row, { db }: Ctx): Row {
+function countVariants(line: Row, { db }: CallContext): Row {
   const sum = (value: (row: Row) => ReturnType<typeof big>) =>
     line.m_varyantlar.reduce((all: ReturnType<typeof big>, row: Row) => all.plus(value(row)), big(0));
   const count = sum(row => big(row.miktar));
@@ -194,13 +203,13 @@ function countVariants(line: Row, { db }: Ctx): Row {
   );
 }
 
-function addVariants({ doc }: Open, card: Row, unit: unknown, variants: Row[], ctx: Ctx) {
+function addVariants({ doc }: Open, card: Row, unit: unknown, variants: Row[], ctx: CallContext) {
   const line = newServiceLine(ctx.db, card, unit, '0', doc._key_sis_depo_kullanilan);
   line.m_varyantlar = variants.map(one => newVariant(line, one, ctx));
   doc[LINES].push(countVariants(line, ctx));
 }
 
-function addCode(open: Open, kind: string, row: Row, ctx: Ctx): string | undefined {
+function addCode(open: Open, kind: string, row: Row, ctx: CallContext): string | undefined {
   const { db } = ctx;
   const code = String(row.no ?? '').trim();
   if (kind === 'serilot') {
@@ -232,9 +241,9 @@ function addCode(open: Open, kind: string, row: Row, ctx: Ctx): string | undefin
   return undefined;
 }
 
-function save(open: Open, params: Row, ctx: Ctx) {
+function save(open: Open, params: Row, ctx: CallContext) {
   const { stored, doc } = open;
-  if (!keyOf(params._key_scf_carikart ?? doc._key_scf_carikart)) throw refuse('Cari hesap seçilmelidir.');
+  if (!keyOf(params._key_scf_carikart ?? doc._key_scf_carikart)) throw refusal('Cari hesap seçilmelidir.');
   // The session has the material, whatever the client repeats of it.
   const { [LINES]: _, m_silinecek_malzemehizmet: __, ...values } = params;
   const kart: Row = { ...(stored ? { _key: stored._key } : { ...doc, [LINES]: [] }), ...values };
@@ -242,7 +251,7 @@ function save(open: Open, params: Row, ctx: Ctx) {
   const reply = ctx.call(`${FORM}_${stored ? 'guncelle' : 'ekle'}`, { kart });
   const row = ctx.db.find(reply.key)!;
   row[LINES] = doc[LINES];
-  ctx.db.remember(row);
+  ctx.db.indexRow(row);
   openOf(ctx).delete(open.key);
   return { result: { _key: row._key }, msg: `${row.fisno} numaralı servis formu kaydedildi.` };
 }
@@ -253,7 +262,7 @@ export const openForms: Record<string, Method> = {
     const there = openOf(ctx).get(key);
     if (there) return { result: show(there, ctx) };
     const row = key ? ctx.db.table(FORM).find(one => one._key === key) : undefined;
-    if (key && !row) throw fail('Servis formu bulunamadı.');
+    if (key && !row) throw failure('Servis formu bulunamadı.');
     const copy = args.copy_mode === true;
     const doc = row ? structuredClone(row) : fresh(ctx);
     if (copy) for (const line of [...LISTS, LINES].flatMap(name => doc[name])) line._key = 0n;
@@ -292,7 +301,7 @@ export const openForms: Record<string, Method> = {
     const open = find(args, ctx);
     for (const { key, birim_key, miktar, m_varyantlar } of args.mlzm_hizmet_list ?? []) {
       const card = ctx.db.find(key);
-      if (!card?.m_birimler) throw refuse('Stok ya da hizmet kartı bulunamadı.');
+      if (!card?.m_birimler) throw refusal('Stok ya da hizmet kartı bulunamadı.');
       if (m_varyantlar?.length) addVariants(open, card, birim_key, m_varyantlar, ctx);
       else add(open, card, birim_key, miktar, ctx);
     }
@@ -305,7 +314,7 @@ export const openForms: Record<string, Method> = {
     if (name === 'serikeys') line.serikeys = [deger].flat().filter(Boolean).map(keyOf);
     else if (name === '_key_kalemturu') {
       const card = ctx.db.find(deger);
-      if (!card) throw refuse('Stok ya da hizmet kartı bulunamadı.');
+      if (!card) throw refusal('Stok ya da hizmet kartı bulunamadı.');
       Object.assign(line, newServiceLine(ctx.db, card, 0n, line.miktar, line._key_sis_depo), {
         _key: line._key,
       });
@@ -332,7 +341,7 @@ export const openForms: Record<string, Method> = {
     const open = find(args, ctx);
     const line = lineAt(open, args);
     const variant = line.m_varyantlar.find((one: Row) => one._key === keyOf(args.detay_index));
-    if (!variant) throw refuse('Varyant bulunamadı.');
+    if (!variant) throw refusal('Varyant bulunamadı.');
     if (args.islem_tipi === 'delete_line')
       line.m_varyantlar = line.m_varyantlar.filter((one: Row) => one !== variant);
     else for (const [name, value] of Object.entries(args.detay_value)) variant[name] = decimal(String(value));

@@ -4,7 +4,7 @@ import { type Db, decimal, type Row } from '../core.ts';
 import { unitOf } from '../documents/cards.ts';
 import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
-import { at, person } from '../names.ts';
+import { itemInTurn, personName } from '../names.ts';
 import { rateOf } from '../system/company.ts';
 import { rows } from '../system/definitions.ts';
 
@@ -97,25 +97,25 @@ export function seedService(db: Db) {
   const services = db.table('scf_hizmetkart');
   const depot = db.table('sis_depo')[0]!;
   for (const [i, serial] of serials.entries()) {
-    const account = at(accounts, i * 2);
+    const account = itemInTurn(accounts, i * 2);
     Object.assign(serial, {
       sonteknikserviscarisi: account._key,
       sonteknikserviscariunvan: account.unvan,
-      sonsatiscarisi: at(accounts, i * 2 + 1)._key,
-      sonsatiscarikod: at(accounts, i * 2 + 1).carikartkodu,
+      sonsatiscarisi: itemInTurn(accounts, i * 2 + 1)._key,
+      sonsatiscarikod: itemInTurn(accounts, i * 2 + 1).carikartkodu,
     });
   }
   for (let i = 0; i < 14; i++) {
-    const type = at(types, i % 3);
+    const type = itemInTurn(types, i % 3);
     const steps = db
       .table('shy_servisformu_tipi_sureci')
       .filter(row => row._key_shy_servisformu_tipi === type._key);
     const isClosed = i < 3;
-    const process = isClosed ? steps.at(-1)! : at(steps.slice(0, -1), i);
-    const account = at(accounts, i * 2);
+    const process = isClosed ? steps.at(-1)! : itemInTurn(steps.slice(0, -1), i);
+    const account = itemInTurn(accounts, i * 2);
     const address = account.m_adresler?.[0];
-    const complaint = at(complaints, i);
-    const remedy = at(remedies, i);
+    const complaint = itemInTurn(complaints, i);
+    const remedy = itemInTurn(remedies, i);
     const [came, warrantyEnd] = [db.day(i - 16), db.day(200 - 30 * i)];
     const line = (values: Row): Row => ({ _key_sis_kullanici: user._key, ...values });
     db.add('shy_servisformu', {
@@ -136,7 +136,7 @@ export function seedService(db: Db) {
       adres3: '',
       ilce: address?.ilce ?? '',
       _key_sis_sehirler: address?._key_sis_sehirler ?? 0n,
-      ilgilikisi: person(i + 3),
+      ilgilikisi: personName(i + 3),
       ceptel: `0500 000 07 ${String(i).padStart(2, '0')}`,
       telefon: '',
       telefon1: '',
@@ -149,7 +149,7 @@ export function seedService(db: Db) {
       teslimedenpersonel: '',
       takipcikullanicikeys: String(user._key),
       ilgilikullanicikeys: String(user._key),
-      _key_scf_serilot: at(serials, i)._key,
+      _key_scf_serilot: itemInTurn(serials, i)._key,
       _key_scf_serilot_karsi: 0n,
       _key_scf_stokkart_karsi: 0n,
       _key_sis_departman: i % 5 === 3 ? db.table('sis_departman')[1]!._key : department,
@@ -172,7 +172,7 @@ export function seedService(db: Db) {
             }),
           ]
         : [],
-      m_malzemehizmet: [at(stocks, i), ...(i % 2 ? [at(services, i)] : [])].map(card =>
+      m_malzemehizmet: [itemInTurn(stocks, i), ...(i % 2 ? [itemInTurn(services, i)] : [])].map(card =>
         newServiceLine(db, card, 0n, '1', depot._key),
       ),
       m_alinanhizmetler: [],

@@ -1,6 +1,6 @@
 /** Shelf places of the two warehouses that keep them, and the slips that fill and empty them. */
 import { shelfPrinting, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '../../src/core/methods.ts';
-import { type Area, type Db, decimal, type Row, refuse } from '../core.ts';
+import { type Area, type Db, decimal, type Row, refusal } from '../core.ts';
 import { parameters } from '../system/parameters.ts';
 import { documentLines, isOpen, SLIPS, STEPS, views } from './moves.ts';
 import { slips } from './slips.ts';
@@ -100,7 +100,7 @@ export const area: Area = {
       { 'Raf Yeri': '*kod *aciklama *_key_sis_depo en boy maxnetagirlik maxdesi durum' },
     ],
   },
-  words: `
+  columnTitles: `
     en                       En (cm)                   numeric:2
     boy                      Boy (cm)                  numeric:2
     maxnetagirlik            En Çok Net Ağırlık (kg)   numeric:2
@@ -112,7 +112,7 @@ export const area: Area = {
     sonrafyeri               Son Raf Yeri
     surecack                 Süreç
   `,
-  joins: {
+  joinedColumns: {
     // Invoices, orders and dispatch notes call their warehouse by another name.
     _key_sis_depo: ['_key_sis_depo_source'],
     rafyerisevkedildi: [
@@ -124,14 +124,14 @@ export const area: Area = {
           : undefined,
     ],
   },
-  views: { ...views, ...slips.views },
+  computedLists: { ...views, ...slips.computedLists },
   methods: slips.methods,
-  before: {
+  beforeStoring: {
     scf_rafyeri(row, { db }, old) {
       if (db.find(row._key_sis_depo)?.rafyeritakibi !== 't')
-        throw refuse('Bu depoda raf yeri takibi yapılmıyor.');
+        throw refusal('Bu depoda raf yeri takibi yapılmıyor.');
       if (db.table('scf_rafyeri').some(other => other !== old && other.kod === row.kod))
-        throw refuse(`${row.kod} kodlu raf yeri zaten var.`);
+        throw refusal(`${row.kod} kodlu raf yeri zaten var.`);
     },
   },
 };

@@ -1,7 +1,7 @@
 /** What lies on which shelf, and what of a document still waits for one: both follow from the slips' operations. */
 import type Big from 'big.js';
 import { methods as names, shelfSlipKinds, shelfSlipSources } from '../../src/core/methods.ts';
-import { type Ctx, type Db, fail, type Row } from '../core.ts';
+import { type CallContext, type Db, failure, type Row } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
 import { type Kind, kinds, sub } from '../documents/kinds.ts';
@@ -12,7 +12,7 @@ export const SLIPS = 'scf_rafyeri_fisi';
 export const STEPS = 'scf_rafyeri_fisi_kalemi';
 
 /** A refusal as the shelf calls word it. */
-export const refused = (text: string) => fail(text, 501);
+export const refused = (text: string) => failure(text, 501);
 
 interface Lying {
   place: Row;
@@ -65,7 +65,7 @@ export const lyingAt = (db: Db, { place, warehouse, card, number }: Wanted): Lyi
   );
 
 /** One row for each stock on each place. */
-export function stockRows({ params }: Row, { db }: Ctx): Row[] {
+export function stockRows({ params }: Row, { db }: CallContext): Row[] {
   const of: Row = params || {};
   const rows = new Map<string, Row>();
   const wanted = { place: of._key_scf_rafyeri, warehouse: of._key_sis_depo, card: of._key_scf_stokkart };
@@ -103,7 +103,7 @@ export interface Line {
 const isTracked = (card: Row) => card.rafyeritakibi !== 'f';
 
 /** Of these documents; of all where none are named. */
-export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
+export function documentLines(keys: unknown, { db }: Pick<CallContext, 'db'>): Line[] {
   const wanted = keys === undefined ? undefined : (Array.isArray(keys) ? keys : [keys]).map(keyOf);
   const entries = db.table(SLIPS).filter(one => one.surec === '1' && one.turu === shelfSlipKinds.entry);
   const isArriving = ({ turu, _key_scf_belgeler: of }: Row) =>
@@ -140,7 +140,7 @@ export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
 
 export const isOpen = ({ card, left }: Line) => isTracked(card) && left.gt(0);
 
-export function lineRow({ kind, doc, line, card, left }: Line, { db }: Ctx): Row {
+export function lineRow({ kind, doc, line, card, left }: Line, { db }: CallContext): Row {
   const unit = unitOf(card, line[kind.unit])!;
   const last = db.table(STEPS).findLast(step => step._key_scf_stokkart === card._key);
   return {
@@ -173,7 +173,7 @@ export function lineRow({ kind, doc, line, card, left }: Line, { db }: Ctx): Row
 }
 
 /** Shelf places; with a condition on a stock, or on one number of it, only those that hold it. */
-function places({ params }: Row, { db }: Ctx): Row[] {
+function places({ params }: Row, { db }: CallContext): Row[] {
   const rows = db.table('scf_rafyeri');
   if (!params?.__stokFiltreli && !params?.__seriLotFiltreli) return rows;
   const numberOf = (one: Lying) =>
@@ -191,7 +191,7 @@ function places({ params }: Row, { db }: Ctx): Row[] {
 export const views = {
   scf_rafyeri_listele: places,
   [names.rafYeriStokMiktar]: stockRows,
-  [names.rafYeriSeriLotMiktar]: ({ params = {} }: Row, { db }: Ctx): Row[] =>
+  [names.rafYeriSeriLotMiktar]: ({ params = {} }: Row, { db }: CallContext): Row[] =>
     lyingAt(db, { place: params._key_scf_rafyeri, card: params._key_scf_stokkart })
       .filter(one => one.number)
       .map(({ place, card, number, amount }) => ({

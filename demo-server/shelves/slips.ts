@@ -1,7 +1,7 @@
 /** Slips that put goods onto shelves, take them from there or move them: one operation for each code that was read. */
 import type Big from 'big.js';
 import { methods as names, shelfSlipKinds, shelfSlipStates } from '../../src/core/methods.ts';
-import { type Area, type Ctx, fail, type Reply, type Row } from '../core.ts';
+import { type Area, type CallContext, failure, type Reply, type Row } from '../core.ts';
 import { findCode, unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
 import { kinds } from '../documents/kinds.ts';
@@ -25,12 +25,12 @@ const KINDS: Row = {
   [shelfSlipKinds.transfer]: 'Raf Transfer Fişi',
 };
 
-const slipOf = (key: unknown, { db }: Ctx): Row => {
+const slipOf = (key: unknown, { db }: CallContext): Row => {
   const slip = db.table(SLIPS).find(row => row._key === keyOf(key));
-  if (!slip) throw fail('Raf yeri fişi bulunamadı.');
+  if (!slip) throw failure('Raf yeri fişi bulunamadı.');
   return slip;
 };
-const openSlip = (key: unknown, ctx: Ctx): Row => {
+const openSlip = (key: unknown, ctx: CallContext): Row => {
   const slip = slipOf(key, ctx);
   if (slip.surec !== shelfSlipStates.open) throw refused(`${slip.fisno} numaralı fiş tamamlanmış.`);
   return slip;
@@ -38,7 +38,7 @@ const openSlip = (key: unknown, ctx: Ctx): Row => {
 
 const text = (amount: Big) => amount.toFixed().replace('.', ',');
 
-function addSlip({ kart }: Row, ctx: Ctx): Reply {
+function addSlip({ kart }: Row, ctx: CallContext): Reply {
   const { db } = ctx;
   const documents: bigint[] = (kart._key_scf_belgeler ?? []).map(keyOf);
   const place = db.find(kart._key_sis_depo);
@@ -67,7 +67,7 @@ function addSlip({ kart }: Row, ctx: Ctx): Reply {
 }
 
 /** A line's number must be the one that was read, and lie where it is taken from. */
-function numberOf(card: Row, kart: Row, { db }: Ctx): string {
+function numberOf(card: Row, kart: Row, { db }: CallContext): string {
   if (card.takip === '-') return '';
   const found = db
     .table('scf_serilot')
@@ -76,7 +76,7 @@ function numberOf(card: Row, kart: Row, { db }: Ctx): string {
   return found.numarasi;
 }
 
-function addStep({ kart }: Row, ctx: Ctx): Reply {
+function addStep({ kart }: Row, ctx: CallContext): Reply {
   const { db } = ctx;
   const slip = openSlip(kart._key, ctx);
   const card = db.find(kart._key_scf_stokkart);
@@ -139,13 +139,13 @@ function addStep({ kart }: Row, ctx: Ctx): Reply {
       turu: card.takip,
       aciklama: card.aciklama,
     });
-    db.remember(step);
+    db.indexRow(step);
   }
   return { key: step._key, msg: 'Kayıt eklendi.' };
 }
 
 /** A stock that was read without a document behind it. */
-function stockOf(card: Row | undefined, left: Big, { db }: Ctx, more: Row = {}): Reply {
+function stockOf(card: Row | undefined, left: Big, { db }: CallContext, more: Row = {}): Reply {
   if (!card) return { result: [] };
   const [unit] = card.m_birimler;
   return {
@@ -164,7 +164,7 @@ function stockOf(card: Row | undefined, left: Big, { db }: Ctx, more: Row = {}):
 }
 
 /** Lines of the slip's documents for a card; why there is none is the server's to say. */
-function candidates(card: Row | undefined, keys: unknown, ctx: Ctx): Reply {
+function candidates(card: Row | undefined, keys: unknown, ctx: CallContext): Reply {
   if (!card) return { result: [] };
   const lines = documentLines(keys, ctx).filter(one => one.card === card);
   if (!lines.length) throw refused(`${card.aciklama} fişin belgelerinde yok.`);
@@ -173,7 +173,7 @@ function candidates(card: Row | undefined, keys: unknown, ctx: Ctx): Reply {
   return { result: open.map(one => lineRow(one, ctx)) };
 }
 
-const numbered = (number: unknown, turu: unknown, { db }: Ctx) =>
+const numbered = (number: unknown, turu: unknown, { db }: CallContext) =>
   db
     .table('scf_serilot')
     .find(row => row.numarasi === String(number).trim() && (!turu || row.turu === String(turu)));
@@ -186,13 +186,13 @@ const documentStates = (lines: Line[]): Row[] =>
     rafyerisevkedildi: own.some(isOpen) ? 'H' : 'E',
   }));
 
-function removeStep(step: Row | undefined, ctx: Ctx): Row {
-  if (!step) throw fail('Kayıt bulunamadı.');
+function removeStep(step: Row | undefined, ctx: CallContext): Row {
+  if (!step) throw failure('Kayıt bulunamadı.');
   openSlip(step._key_scf_rafyeri_fisi, ctx);
   return step;
 }
 
-const steps: Record<string, (args: Row, ctx: Ctx) => Reply> = {
+const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
   belgelerigetir({ belgeKeys }, ctx) {
     const [first] = documentLines(belgeKeys, ctx);
     const filters = [{ field: '_key', operator: 'IN', value: belgeKeys }];
@@ -281,7 +281,7 @@ const steps: Record<string, (args: Row, ctx: Ctx) => Reply> = {
     for (const [key, { _key_scf_rafyeri_fisi_kalemi }] of rows) {
       const step = removeStep(ctx.db.find(_key_scf_rafyeri_fisi_kalemi), ctx);
       const gone = step.m_numaralar.find((row: Row) => row._key === keyOf(key));
-      if (!gone) throw fail('Kayıt bulunamadı.');
+      if (!gone) throw failure('Kayıt bulunamadı.');
       const unit = unitOf(ctx.db.find(step._key_scf_stokkart), step._key_scf_stokkart_birimleri);
       step.m_numaralar = step.m_numaralar.filter((row: Row) => row !== gone);
       step.miktar = written(big(step.miktar).minus(big(gone.miktar).div(unitFactor(unit))));
@@ -291,8 +291,8 @@ const steps: Record<string, (args: Row, ctx: Ctx) => Reply> = {
   },
 };
 
-export const slips: Pick<Area, 'methods' | 'views'> = {
-  views: {
+export const slips: Pick<Area, 'methods' | 'computedLists'> = {
+  computedLists: {
     [names.rafYeriFisiListele]: (_, { db }) =>
       db
         .table(SLIPS)
@@ -329,8 +329,8 @@ export const slips: Pick<Area, 'methods' | 'views'> = {
     [names.rafYeriFisiIslem](args, ctx) {
       const step = steps[args.islem];
       if (!step) {
-        ctx.unknown(`islem ${args.islem}`);
-        throw fail(`Bilinmeyen işlem: ${args.islem}`);
+        ctx.reportUnknown(`islem ${args.islem}`);
+        throw failure(`Bilinmeyen işlem: ${args.islem}`);
       }
       return step(args, ctx);
     },

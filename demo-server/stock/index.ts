@@ -2,8 +2,17 @@
 
 import { methods as names } from '../../src/core/methods.ts';
 import { photoOf } from '../accounts/index.ts';
-import { inPeriod } from '../balances.ts';
-import { type Area, type Ctx, type Db, decimal, fail, type Join, type Row, refuse } from '../core.ts';
+import { periodFilter } from '../balances.ts';
+import {
+  type Area,
+  type CallContext,
+  type ColumnSource,
+  type Db,
+  decimal,
+  failure,
+  type Row,
+  refusal,
+} from '../core.ts';
 import { findCode, unitName } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
 import { barcode } from '../names.ts';
@@ -11,7 +20,7 @@ import { papers } from './papers.ts';
 import { addStock, seedStock } from './seed.ts';
 
 /** The warehouses a request speaks of; undefined is all of them. */
-function warehouses({ params }: Row, { db }: Ctx): Set<bigint> | undefined {
+function warehouses({ params }: Row, { db }: CallContext): Set<bigint> | undefined {
   const group = db.find(params?._key_sis_depo_filtre ?? params?._key_sis_depofiltre);
   const list = group
     ? group.depolar.split(',')
@@ -25,7 +34,7 @@ function warehouses({ params }: Row, { db }: Ctx): Set<bigint> | undefined {
 
 const amount = (row: Row) => Number(row.giren) - Number(row.cikan);
 
-function quantities(args: Row, ctx: Ctx, by: (row: Row) => string | bigint): Map<unknown, number> {
+function quantities(args: Row, ctx: CallContext, by: (row: Row) => string | bigint): Map<unknown, number> {
   const places = warehouses(args, ctx);
   const sums = new Map<unknown, number>();
   for (const row of ctx.ledger('stok'))
@@ -35,7 +44,7 @@ function quantities(args: Row, ctx: Ctx, by: (row: Row) => string | bigint): Map
 
 const unitPairs = (card: Row, db: Db) => card.m_birimler.map((unit: Row) => [unit._key, unitName(db, unit)]);
 
-function cardRows(args: Row, ctx: Ctx): Row[] {
+function cardRows(args: Row, ctx: CallContext): Row[] {
   const sums = quantities(args, ctx, row => row._key_scf_stokkart);
   const scanned = args.params?.barkodWhere && findReading(ctx.db, String(args.params.barkodWhere), false);
   const cards = ctx.db
@@ -54,7 +63,7 @@ function cardRows(args: Row, ctx: Ctx): Row[] {
 }
 
 /** The main unit's columns stand in the card's row. */
-const unitColumns: Record<string, Join[]> = {
+const unitColumns: Record<string, ColumnSource[]> = {
   birimadi: ['m_birimler.0._key_sis_stok_birim_listesi.birimadi'],
   anabirimadi: ['m_birimler.0._key_sis_stok_birim_listesi.birimadi'],
   anabirimkey: ['m_birimler.0._key'],
@@ -91,14 +100,14 @@ function findReading(db: Db, code: string, isSquare: boolean): Row | undefined {
   return findCode(db, code);
 }
 
-const cardOf = ({ key, params }: Row, ctx: Ctx): Row => {
+const cardOf = ({ key, params }: Row, ctx: CallContext): Row => {
   const card = ctx.db.find(key ?? params?._key);
-  if (!card) throw fail('Stok kartı bulunamadı.');
+  if (!card) throw failure('Stok kartı bulunamadı.');
   return card;
 };
 
 /** Serials and lots with the account and warehouse of their last movement. */
-const serials = (turu: string) => (args: Row, ctx: Ctx) => {
+const serials = (turu: string) => (args: Row, ctx: CallContext) => {
   const places = warehouses({ params: { depolar: keyOf(args.params?.miktarDepoKey) || undefined } }, ctx);
   const all = ctx.ledger('serilot');
   return ctx.db
@@ -134,7 +143,7 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) => {
 };
 
 export const area: Area = {
-  after: ['accounts'],
+  dependsOn: ['accounts'],
   lists: {
     scf2110: 'scf_stokkart_hareket',
     scf2110fatura: 'scf_fatura_listele_ayrintili',
@@ -157,7 +166,7 @@ export const area: Area = {
   `,
   reports: papers,
   seed: seedStock,
-  views: {
+  computedLists: {
     scf_stokkart_listele: cardRows,
     scf_seri_listele: serials('S'),
     scf_lot_listele: serials('L'),
@@ -192,7 +201,7 @@ export const area: Area = {
             bilgi: '',
           };
         })
-        .filter(inPeriod(args, ctx.db))
+        .filter(periodFilter(args, ctx.db))
         .reverse();
     },
     [names.stokVaryantMiktar](args, ctx) {
@@ -283,29 +292,29 @@ export const area: Area = {
       };
     },
   },
-  before: {
+  beforeStoring: {
     scf_stokkart(row, { db }, old) {
-      if (!row.stokkartkodu) throw refuse('Stok kart kodu boş olamaz.');
-      if (!row.aciklama) throw refuse('Açıklama boş olamaz.');
+      if (!row.stokkartkodu) throw refusal('Stok kart kodu boş olamaz.');
+      if (!row.aciklama) throw refusal('Açıklama boş olamaz.');
       // A lookup without a record arrives as 0, but this one keeps a code.
       row.kdvtevkifatkodu ||= '';
-      if (!row.m_birimler?.length) throw refuse('Stok kartının ana birimi yok.');
+      if (!row.m_birimler?.length) throw refusal('Stok kartının ana birimi yok.');
       if (db.table('scf_stokkart').some(other => other !== old && other.stokkartkodu === row.stokkartkodu))
-        throw refuse(`${row.stokkartkodu} kodlu stok kartı zaten var.`);
+        throw refusal(`${row.stokkartkodu} kodlu stok kartı zaten var.`);
       for (const unit of row.m_birimler)
         for (const { barkod } of unit.m_barkodlar ?? []) {
           const other = findCode(db, barkod)?.card;
           if (other && other !== old)
-            throw refuse(`${barkod} barkodu ${other.stokkartkodu} kartında kullanılıyor.`);
+            throw refusal(`${barkod} barkodu ${other.stokkartkodu} kartında kullanılıyor.`);
         }
     },
     scf_marka(row, { db }, old) {
-      if (!row.kod || !row.marka) throw refuse('Kod ve marka boş olamaz.');
+      if (!row.kod || !row.marka) throw refusal('Kod ve marka boş olamaz.');
       if (db.table('scf_marka').some(other => other !== old && other.kod === row.kod))
-        throw refuse(`${row.kod} kodlu marka zaten var.`);
+        throw refusal(`${row.kod} kodlu marka zaten var.`);
     },
   },
-  joins: {
+  joinedColumns: {
     ...unitColumns,
     marka: ['_key_scf_marka.marka'],
     aws_url: [(row, db) => (row.stokkartturu ? photoOf(db, row._key) : undefined)],
@@ -347,13 +356,13 @@ export const area: Area = {
     ],
     scf2401: ['scf_serilot', { Genel: '!turu *numarasi aciklama tarih _key_kalemturu durum' }],
   },
-  records: `
+  lookups: `
     sis_tevkifatkodu         Tevkifat Kodu         kodu adi
     scf_magaza_urun_grubu    Mağaza Ürün Grubu     kodu aciklama
     rst_menugrubu            Menü Grubu            kodu aciklama
     scf_malzeme_urun_agac_kategori  Kategori       aciklama ustler
   `,
-  words: `
+  columnTitles: `
     asgarimiktar         Asgari Miktar        numeric
     eksikmiktar          Eksik Miktar         numeric
     stokkartkodu         Stok Kodu
@@ -419,7 +428,7 @@ export const area: Area = {
 };
 
 /** A shop's size for speed tests. */
-export function manyStocks(db: Ctx['db'], count: number) {
+export function manyStocks(db: CallContext['db'], count: number) {
   const rows = db.table('scf_stokkart');
   for (let i = rows.length; i < count; i++)
     addStock(db, i + 1, { stokkartkodu: `COK-${i}`, aciklama: `Deneme Ürünü ${i}` }, 10 + (i % 90), 20);

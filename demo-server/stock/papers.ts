@@ -1,7 +1,7 @@
 /** What is printed about stock cards. */
 import { decimal, type Report } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { listing } from '../reports/listed.ts';
+import { listReport } from '../reports/listed.ts';
 import { amount, byDay, dates, day, period, record, total, within } from '../reports/reports.ts';
 
 /** What each warehouse should hold of everything. */
@@ -9,8 +9,8 @@ const SMALLEST = 25;
 
 const stockMovements: Report = {
   title: 'Malzeme Ekstresi',
-  fields: ctx => [record('Stok Kartı', 'scf2300', 'stokkartkodu'), ...dates(ctx)],
-  make(param, ctx) {
+  parameterFields: ctx => [record('Stok Kartı', 'scf2300', 'stokkartkodu'), ...dates(ctx)],
+  createContent(param, ctx) {
     const card = ctx.db.find(keyOf(param._key));
     const rows = ctx
       .ledger('stok')
@@ -20,7 +20,7 @@ const stockMovements: Report = {
     const left = total(rows, 'giren').minus(total(rows, 'cikan'));
     return {
       title: 'Malzeme Ekstresi',
-      facts: [['Stok', card ? `${card.stokkartkodu} ${card.aciklama}` : 'Tümü'], period(param)],
+      details: [['Stok', card ? `${card.stokkartkodu} ${card.aciklama}` : 'Tümü'], period(param)],
       columns: [
         ['Tarih', 10],
         ['Fiş No', 14],
@@ -46,7 +46,7 @@ const stockMovements: Report = {
 
 export const papers: Record<string, Report> = {
   scf2110a: stockMovements,
-  scf2150a: listing(
+  scf2150a: listReport(
     'Malzeme Depo Asgari Miktarları',
     'scf2320',
     'sube depoadi asgarimiktar fiili_stok eksikmiktar',

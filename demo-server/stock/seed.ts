@@ -1,6 +1,6 @@
 import { companyOf } from '../companies.ts';
 import { type Db, decimal, type Row } from '../core.ts';
-import { at, barcode } from '../names.ts';
+import { barcode, itemInTurn } from '../names.ts';
 import { rows } from '../system/definitions.ts';
 
 /** Group code: price of the first, VAT, then "name: variety, variety". */
@@ -47,7 +47,7 @@ const goods: [string, number, string][] = [
 ];
 
 function unit(db: Db, name: string, prices: number[], currency: bigint, values: Row): Row {
-  const { withVat } = companyOf(db);
+  const { pricesIncludeVat } = companyOf(db);
   const price = (n: number) => prices[n] ?? prices[0];
   return {
     _key_sis_stok_birim_listesi: db.table('sis_stok_birim_listesi').find(row => row.birimadi === name)!._key,
@@ -58,7 +58,7 @@ function unit(db: Db, name: string, prices: number[], currency: bigint, values: 
     ...Object.fromEntries(
       Array.from({ length: 10 }, (_, n) => [
         [`fiyat${n + 1}`, decimal((n === 9 ? price(0)! * 0.7 : price(n)! * (n === 1 ? 0.9 : 1)).toFixed(2))],
-        [`kdvdurumu${n + 1}`, n === 0 && withVat ? 'D' : 'H'],
+        [`kdvdurumu${n + 1}`, n === 0 && pricesIncludeVat ? 'D' : 'H'],
         [`_key_sis_doviz${n + 1}`, currency],
       ]).flat(),
     ),
@@ -77,8 +77,8 @@ export function addStock(
   const code = (n: number, range?: number) => [
     { barkod: barcode(n, range), turu: 'S', ondalik: '0.00', teraziyegonder: 'H' },
   ];
-  const { unpriced } = companyOf(db);
-  const prices = (value: number) => [unpriced.test(values.stokkartkodu) ? 0 : value];
+  const { withoutPrice } = companyOf(db);
+  const prices = (value: number) => [withoutPrice.test(values.stokkartkodu) ? 0 : value];
   return db.add('scf_stokkart', {
     stokkartturu: 'TCR',
     takip: '-',
@@ -92,7 +92,7 @@ export function addStock(
     kdvtevkifatorani: decimal(0),
     ov_uygulama: '-',
     ov_uygulama_satis: '-',
-    _key_scf_marka: at(db.table('scf_marka'), i)._key,
+    _key_scf_marka: itemInTurn(db.table('scf_marka'), i)._key,
     _key_sis_ozelkod1: 0,
     _key_sis_ozelkod2: 0,
     _key_scf_magaza_urun_grubu: 0,
@@ -148,7 +148,13 @@ export function seedStock(db: Db) {
     ['GS1', 'Ürün ve lot'],
     ['ITS', 'İlaç takip'],
   ] as const)
-    db.add('scf_karebarkod', { _key: companyOf(db).known[kodu] ?? 0n, kodu, aciklama, durum: 'A', ...by });
+    db.add('scf_karebarkod', {
+      _key: companyOf(db).fixedKeys[kodu] ?? 0n,
+      kodu,
+      aciklama,
+      durum: 'A',
+      ...by,
+    });
 
   const codes = db.table('sis_ozelkod').filter(row => row.turkodu === 'M2');
   let i = 0;
@@ -293,7 +299,9 @@ export function seedStock(db: Db) {
     bittarih: db.day(40),
     durum: 'A',
   });
-  for (const offer of db.table('scf_stokkart').filter(card => companyOf(db).offers.test(card.stokkartkodu)))
+  for (const offer of db
+    .table('scf_stokkart')
+    .filter(card => companyOf(db).onSpecialOffer.test(card.stokkartkodu)))
     db.add('scf_fiyatkart', {
       turu: 'MS',
       _key_scf_kampanya: campaign._key,

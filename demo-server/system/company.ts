@@ -1,6 +1,6 @@
 /** The invented company: users, branches, warehouses, periods, currencies. */
-import { companyOf, type Money, placeOf } from '../companies.ts';
-import { type Ctx, type Db, dayText, decimal, type Row } from '../core.ts';
+import { type CurrencyName, companyOf, workplaceOf } from '../companies.ts';
+import { type CallContext, type Db, dayOf, decimal, type Row } from '../core.ts';
 import { roles } from './rights.ts';
 
 const users = [
@@ -19,7 +19,7 @@ const users = [
   ['sef', 'Yiğit Çınarsezen', 'sef'],
 ];
 
-const currencies: [Money, adi: string, uzunadi: string, kur: number][] = [
+const currencies: [CurrencyName, adi: string, uzunadi: string, kur: number][] = [
   ['lira', '', 'Türk Lirası', 1],
   ['dollar', 'USD', 'Amerikan Doları', 41.2],
   ['euro', 'EUR', 'Euro', 48.1],
@@ -38,11 +38,11 @@ export function manyUsers(db: Db, count: number) {
 }
 
 export function seedCompany(db: Db) {
-  const { branches, lira } = companyOf(db);
+  const { branches, mainCurrencyName } = companyOf(db);
   for (const [money, adi, uzunadi, kur] of currencies)
     db.add('sis_doviz', {
       _key: db[money],
-      adi: adi || lira,
+      adi: adi || mainCurrencyName,
       uzunadi,
       kur: decimal(kur),
       durum: 'A',
@@ -104,11 +104,11 @@ export function seedCompany(db: Db) {
 
 /** The first day of the company's year that holds a day, or of a later one. */
 function yearOf(db: Db, day: string, later = 0): string {
-  const month = String(companyOf(db).year).padStart(2, '0');
+  const month = String(companyOf(db).firstMonthOfYear).padStart(2, '0');
   const year = Number(day.slice(0, 4)) + later - Number(day.slice(5, 7) < month);
   return `${year}-${month}-01`;
 }
-const dayBefore = (day: string) => dayText(new Date(Date.parse(`${day}T12:00`) - 86400000));
+const dayBefore = (day: string) => dayOf(new Date(Date.parse(`${day}T12:00`) - 86400000));
 
 /** The books before end with their own year, also where those of an early day were the default for longer. */
 export function openBooks(db: Db, year: number) {
@@ -154,7 +154,7 @@ const oldestFirst = (rows: Row[]) => [...rows].sort((a, b) => (a._key < b._key ?
 
 /** The branches in which somebody works, with what he may do in their warehouses. */
 export function branchesOf(db: Db, user: Row): Row[] {
-  const { only, blind } = placeOf(db, user);
+  const { onlyWarehouse, hidesQuantities } = workplaceOf(db, user);
   const his = oldestFirst(db.table('sis_sube')).slice(0, roles[user.rol]?.branches);
   return db
     .table('sis_sube')
@@ -164,13 +164,13 @@ export function branchesOf(db: Db, user: Row): Row[] {
       subeadi,
       depolar: db
         .table('sis_depo')
-        .filter(depo => depo._key_sis_sube === _key && (!only || depo.depokodu === only))
+        .filter(depo => depo._key_sis_sube === _key && (!onlyWarehouse || depo.depokodu === onlyWarehouse))
         .map(depo => ({
           _key: depo._key,
           depoadi: depo.depoadi,
           hareket_gorebilme: true,
           islem_yapabilme: depo.islem === 't',
-          miktar_gorebilme: !blind,
+          miktar_gorebilme: !hidesQuantities,
         })),
     }))
     .filter(({ depolar }) => depolar.length);
@@ -178,10 +178,12 @@ export function branchesOf(db: Db, user: Row): Row[] {
 
 /** Somebody's own warehouse: the company's oldest, unless it has given him another one, or none. */
 function ownWarehouse(db: Db, user: Row): Row | undefined {
-  const { own, only } = placeOf(db, user);
+  const { ownWarehouse: own, onlyWarehouse } = workplaceOf(db, user);
   return own === ''
     ? undefined
-    : oldestFirst(db.table('sis_depo')).find(row => !(own ?? only) || row.depokodu === (own ?? only));
+    : oldestFirst(db.table('sis_depo')).find(
+        row => !(own ?? onlyWarehouse) || row.depokodu === (own ?? onlyWarehouse),
+      );
 }
 
 /** Where a record of his begins. */
@@ -195,9 +197,9 @@ const senders = {
   gblist: ['urn:mail:yelduran-gb@yelduran.example', 'urn:mail:yelduran-sube-gb@yelduran.example'],
 };
 
-export function companyRow(db: Db, { user }: Ctx): Row {
+export function companyRow(db: Db, { user }: CallContext): Row {
   const first = (table: string) => db.table(table)[0]?._key ?? 0;
-  const { name, lira, box } = companyOf(db);
+  const { name, mainCurrencyName, defaultCashBox } = companyOf(db);
   const subeler = branchesOf(db, user);
   const own = ownWarehouse(db, user);
   const ust = db.table('sis_ust_islem_turu')[0]!;
@@ -211,7 +213,7 @@ export function companyRow(db: Db, { user }: Ctx): Row {
       .map(({ _cdate, ...donem }) => (db.company === 1 ? donem : { ...donem, ontanimli: 'f' })),
     ontanimliyetkikodlari: [],
     anadovizkey: db.lira,
-    anadovizadi: lira,
+    anadovizadi: mainCurrencyName,
     _key_sis_doviz_raporlama: db.dollar,
     subeler,
     aktifpasifsubeler: subeler.map(() => 1),
@@ -221,7 +223,7 @@ export function companyRow(db: Db, { user }: Ctx): Row {
     ontanimli__key_sis_depo: own?._key ?? 0,
     ontanimli__key_scf_carikart: 0,
     ontanimli__key_scf_kasakart:
-      (own && db.table('scf_kasakart').find(row => row.kasakartkodu === box)?._key) ?? 0,
+      (own && db.table('scf_kasakart').find(row => row.kasakartkodu === defaultCashBox)?._key) ?? 0,
     ontanimli__key_scf_satiselemani: first('scf_satiselemani'),
     // A department's lists start with its own records.
     ontanimli__key_sis_departman:

@@ -1,7 +1,7 @@
 /** Company, menu, rights, parameters, language: what a login needs before the first screen. */
 import { methods as names } from '../../src/core/methods.ts';
-import { companyOf, isWithheld } from '../companies.ts';
-import { type Area, type Ctx, isRow, type Row, timeText } from '../core.ts';
+import { companyOf, isRefusedToRole } from '../companies.ts';
+import { type Area, type CallContext, isRow, type Row, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { companyRow, rateRow, seedCompany } from './company.ts';
 import { seedDefinitions } from './definitions.ts';
@@ -19,13 +19,13 @@ const serverId = 'DENEME-4247';
 const COMMON = /^sis\.(ondalik\.|sistem\.takvim$)/;
 
 /** None on a day that has none yet. */
-function ratesOn({ db, now, today }: Ctx, day: string): Row[] {
-  const isKnown = companyOf(db).hasRates(day.slice(0, 10), day < today() ? '24' : timeText(now()));
+function ratesOn({ db, now, today }: CallContext, day: string): Row[] {
+  const isKnown = companyOf(db).hasRates(day.slice(0, 10), day < today() ? '24' : timeOf(now()));
   return isKnown ? db.table('sis_doviz').map(row => rateRow(db, row, day)) : [];
 }
 
 export const area: Area = {
-  after: [],
+  dependsOn: [],
   lists: {
     sis1250: 'sis_doviz',
     sis3100: 'sis_kullanici',
@@ -60,7 +60,7 @@ export const area: Area = {
     [names.uyeBilgi]: () => ({ result: [{ sunucuturu: 'slave' }] }),
     [names.token]: () => ({}),
     sis_firma_listele({ filters }, ctx) {
-      if (!/^[0-9a-f]{64}$/.test(String(filters))) ctx.unknown('client proof that is no SHA-256');
+      if (!/^[0-9a-f]{64}$/.test(String(filters))) ctx.reportUnknown('client proof that is no SHA-256');
       return { result: [] };
     },
     [names.firmaDonem]: (_, ctx) => ({
@@ -69,7 +69,7 @@ export const area: Area = {
     }),
     sis_firma_yetki_listesi_getir: (_, { user, db }) => ({
       result: rightsOf(user.rol)
-        .filter(right => !isWithheld(db, user.rol, right))
+        .filter(right => !isRefusedToRole(db, user.rol, right))
         .map(right => (right.includes('gen') ? right : `${db.company}.${right}`)),
     }),
     sis_parametreler_getir: (_, { db }) => ({
@@ -100,7 +100,7 @@ export const area: Area = {
     },
   },
   tables: ['sis_kullanici_tercihi'],
-  before: {
+  beforeStoring: {
     // A preference of one value comes as {its name: value} and is read back as `tercihData`, a row design as `tercih`.
     sis_kullanici_tercihi(row) {
       row.tercihData = isRow(row.tercih) ? Object.values(row.tercih)[0] : '';
@@ -110,7 +110,7 @@ export const area: Area = {
     sis3201: ['sis_depo_grubu', { 'Depo Grubu': '*filtreadi filtreAciklama oncelik durum' }],
     sis3501: ['sis_ozelkod', { 'Özel-Grup Kodu': '*kod *aciklama turkodu durum' }],
   },
-  words: `
+  columnTitles: `
     filtreadi        Grup Adı
     filtreAciklama   Açıklama
     turkodu          Türü              M2=Stok Grup Kodu|CHK2=Cari Grup Kodu|SF=Satış Faturası|AF=Alış Faturası

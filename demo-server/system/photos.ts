@@ -1,6 +1,6 @@
 /** Photos of a record: kept as data addresses, so a browser shows them without another request. */
 import { methods as names } from '../../src/core/methods.ts';
-import { fail, type Method, type Row } from '../core.ts';
+import { failure, type Method, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 const valuesOf = (args: Row): Row => args.kart ?? args.params ?? args;
@@ -14,7 +14,7 @@ export const photos: Record<string, Method> = {
   }),
   [names.fotografEkle](args, { db, today, user }) {
     const { kayitturu, _key_kayit, order_id, icerik, ek_bilgi } = valuesOf(args);
-    if (!icerik) throw fail('Fotoğraf boş.');
+    if (!icerik) throw failure('Fotoğraf boş.');
     const url = `data:image/jpeg;base64,${icerik}`;
     const { _key } = db.add('sis_kayit_fotografi', {
       kayitturu,
@@ -30,7 +30,7 @@ export const photos: Record<string, Method> = {
   },
   [names.fotografGuncelle](args, { db }) {
     const photo = db.find(args.key ?? valuesOf(args)._key);
-    if (!photo) throw fail('Fotoğraf bulunamadı.');
+    if (!photo) throw failure('Fotoğraf bulunamadı.');
     photo.order_id = Number(valuesOf(args).order_id) || photo.order_id;
     return { msg: 'Fotoğraf güncellendi.' };
   },

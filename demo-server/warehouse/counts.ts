@@ -1,6 +1,6 @@
 /** Counts: what was found on the shelves, line by line, and what closing makes of the difference. */
 import type Big from 'big.js';
-import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse } from '../core.ts';
+import { type Area, type CallContext, type Db, decimal, failure, type Row, refusal } from '../core.ts';
 import { cardReference, reference, unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
 import { newLine, setLine } from '../documents/documentLines.ts';
@@ -14,10 +14,10 @@ const VARIANTS = `${LINES}_varyant`;
 const NUMBERS = `${LINES}_serilot`;
 const NINE = Array.from({ length: 9 }, (_, n) => `_key_scf_stokkart_ozellik${n + 1}`);
 
-function openCount(key: unknown, { db }: Ctx): Row {
+function openCount(key: unknown, { db }: CallContext): Row {
   const slip = db.table('scf_sayimfisi').find(row => row._key === keyOf(key));
-  if (!slip) throw fail('Sayım fişi bulunamadı.');
-  if (String(slip.durum) !== '1') throw refuse(`${slip.fisno} numaralı sayım kapatılmış.`);
+  if (!slip) throw failure('Sayım fişi bulunamadı.');
+  if (String(slip.durum) !== '1') throw refusal(`${slip.fisno} numaralı sayım kapatılmış.`);
   return slip;
 }
 
@@ -26,7 +26,7 @@ const partsOf = (db: Db, table: string, line: Row) =>
   db.table(table).filter(row => row[`_key_${LINES}`] === line._key);
 
 /** A stock and unit has one line in a count; whatever is counted of it adds up there. */
-function count(slip: Row, card: Row, unitKey: unknown, amount: Big, { db }: Ctx): Row {
+function count(slip: Row, card: Row, unitKey: unknown, amount: Big, { db }: CallContext): Row {
   const unit = unitOf(card, unitKey)!;
   const line =
     linesOf(db, slip).find(
@@ -57,14 +57,14 @@ function variantOf(card: Row, values: unknown[]): Row {
       .sort();
     return own.length === wanted.length && own.every((key, at) => key === wanted[at]);
   });
-  if (!found) throw refuse(`${card.stokkartkodu}: bu varyant tanımlı değil.`);
+  if (!found) throw refusal(`${card.stokkartkodu}: bu varyant tanımlı değil.`);
   return found;
 }
 
-function add({ kart }: Row, ctx: Ctx) {
+function add({ kart }: Row, ctx: CallContext) {
   const slip = openCount(kart._key_scf_sayimfisi, ctx);
   const card = ctx.db.find(kart._key_scf_stokkart);
-  if (!card?.m_birimler) throw refuse('Stok kartı bulunamadı.');
+  if (!card?.m_birimler) throw refusal('Stok kartı bulunamadı.');
   const amount = big(kart.sayimmiktari);
   const own = NINE.map(name => kart[name]).filter(keyOf);
   const rows: Row[] = kart.m_varyantlar ?? [];
@@ -72,7 +72,7 @@ function add({ kart }: Row, ctx: Ctx) {
   const parts: [unknown[], Big][] = own.length
     ? [[own, amount]]
     : rows.map(row => [NINE.map(name => row[name]), rows.length > 1 ? big(row.miktar) : amount]);
-  if (card.m_varyantlar.length && !parts.length) throw refuse(`${card.aciklama}: varyant seçilmemiş.`);
+  if (card.m_varyantlar.length && !parts.length) throw refusal(`${card.aciklama}: varyant seçilmemiş.`);
   const variants = parts.map(([keys, many]) => [variantOf(card, keys), many] as const);
   const line = count(slip, card, kart._key_scf_stokkart_birimleri, amount, ctx);
   for (const [variant, many] of variants)
@@ -87,7 +87,7 @@ function add({ kart }: Row, ctx: Ctx) {
   return { key: line._key, result: { _key: line._key }, msg: 'Kayıt eklendi.' };
 }
 
-function addNumbers({ kart }: Row, ctx: Ctx) {
+function addNumbers({ kart }: Row, ctx: CallContext) {
   const { db } = ctx;
   const slip = openCount(kart._key_scf_sayimfisi, ctx);
   const isLot = kart.islemturu === 'LOT';
@@ -107,7 +107,7 @@ function addNumbers({ kart }: Row, ctx: Ctx) {
     );
     // A serial is one thing: counted a second time it is still one.
     if (isThere && !isLot) {
-      if (found.length === 1) throw refuse(`${number.numarasi} bu sayımda zaten sayılmış.`);
+      if (found.length === 1) throw refusal(`${number.numarasi} bu sayımda zaten sayılmış.`);
       continue;
     }
     const line = count(slip, card, undefined, amount, ctx);
@@ -124,7 +124,7 @@ function removeLine(db: Db, line: Row) {
 }
 
 /** After a part was changed or taken away: the line is the sum of its parts, and goes with the last of them. */
-function sumUp(line: Row, table: string, { db }: Ctx) {
+function sumUp(line: Row, table: string, { db }: CallContext) {
   const parts = partsOf(db, table, line);
   line.sayimmiktari = written(parts.reduce<Big>((sum, row) => sum.plus(big(row.miktar)), big(0)));
   if (!parts.length) db.remove(LINES, line);
@@ -132,10 +132,10 @@ function sumUp(line: Row, table: string, { db }: Ctx) {
 
 const removePart =
   (table: string) =>
-  ({ key }: Row, ctx: Ctx) => {
+  ({ key }: Row, ctx: CallContext) => {
     const part = ctx.db.find(key);
     const line = ctx.db.find(part?.[`_key_${LINES}`]);
-    if (!part || !line) throw fail('Kayıt bulunamadı.');
+    if (!part || !line) throw failure('Kayıt bulunamadı.');
     openCount(line._key_scf_sayimfisi, ctx);
     ctx.db.remove(table, part);
     sumUp(line, table, ctx);
@@ -143,7 +143,7 @@ const removePart =
   };
 
 /** What was counted and what the books say, in the main unit, for all that was counted. */
-export function differences(slip: Row, ctx: Ctx): { card: Row; counted: Big; booked: Big }[] {
+export function differences(slip: Row, ctx: CallContext): { card: Row; counted: Big; booked: Big }[] {
   const { db } = ctx;
   const cards = new Map<bigint, Big>();
   for (const line of linesOf(db, slip)) {
@@ -162,7 +162,7 @@ export function differences(slip: Row, ctx: Ctx): { card: Row; counted: Big; boo
 }
 
 /** One material slip for what there is too much of, one for what is missing. */
-function close({ params }: Row, ctx: Ctx) {
+function close({ params }: Row, ctx: CallContext) {
   const slip = openCount(params._key, ctx);
   const other = String(params.sairfislerikullan) === 'True';
   const all = differences(slip, ctx);
@@ -195,13 +195,13 @@ function close({ params }: Row, ctx: Ctx) {
 }
 
 /** Lines of another count come on top of what is here, serials only once. */
-function takeOver({ kart }: Row, ctx: Ctx) {
+function takeOver({ kart }: Row, ctx: CallContext) {
   const { db } = ctx;
   const slip = openCount(kart._key_scf_sayimfisi, ctx);
   const other = db.find(kart.sayimfisikey);
-  if (!other || other === slip) throw refuse('Aktarılacak sayım bulunamadı.');
+  if (!other || other === slip) throw refusal('Aktarılacak sayım bulunamadı.');
   const lines = linesOf(db, other);
-  if (!lines.length) throw refuse(`${other.fisno} numaralı sayımda kalem yok.`);
+  if (!lines.length) throw refusal(`${other.fisno} numaralı sayımda kalem yok.`);
   for (const from of lines) {
     const card = db.find(from._key_scf_stokkart)!;
     const line = count(slip, card, from._key_scf_stokkart_birimleri, big(from.sayimmiktari), ctx);
@@ -222,27 +222,27 @@ function takeOver({ kart }: Row, ctx: Ctx) {
   return { msg: `${other.fisno} numaralı sayımdan ${lines.length} kalem aktarıldı.` };
 }
 
-const changeable = (line: Row | undefined, ctx: Ctx): Row => {
-  if (!line) throw fail('Kalem bulunamadı.');
+const changeable = (line: Row | undefined, ctx: CallContext): Row => {
+  if (!line) throw failure('Kalem bulunamadı.');
   openCount(line._key_scf_sayimfisi, ctx);
   return line;
 };
 
-export const counts: Pick<Area, 'methods' | 'views' | 'before' | 'joins'> = {
-  joins: {
+export const counts: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 'joinedColumns'> = {
+  joinedColumns: {
     durumack: [
       row => (row.farkmiktarturu ? (String(row.durum) === '1' ? 'Açık' : 'Sayım Bitti') : undefined),
     ],
   },
-  before: {
+  beforeStoring: {
     scf_sayimfisi(row, { db }, old) {
-      if (!row.fisno) throw refuse('Fiş numarası boş olamaz.');
-      if (!db.find(row._key_sis_depo)) throw refuse('Depo seçilmemiş.');
+      if (!row.fisno) throw refusal('Fiş numarası boş olamaz.');
+      if (!db.find(row._key_sis_depo)) throw refusal('Depo seçilmemiş.');
       if (db.table('scf_sayimfisi').some(other => other !== old && other.fisno === row.fisno))
-        throw refuse(`${row.fisno} numaralı sayım fişi zaten var.`);
+        throw refusal(`${row.fisno} numaralı sayım fişi zaten var.`);
     },
   },
-  views: {
+  computedLists: {
     scf_sayimfisi_listele: (_, { db }) =>
       db
         .table('scf_sayimfisi')
@@ -282,7 +282,7 @@ export const counts: Pick<Area, 'methods' | 'views' | 'before' | 'joins'> = {
     [`${LINES}_serilot_ekle`]: addNumbers,
     [`${LINES}_getir`]({ key }, { db }) {
       const line = db.find(key);
-      if (!line) throw fail('Kalem bulunamadı.');
+      if (!line) throw failure('Kalem bulunamadı.');
       return {
         result: {
           ...line,
@@ -317,8 +317,8 @@ export const counts: Pick<Area, 'methods' | 'views' | 'before' | 'joins'> = {
     scf_sayimfisi_kapat: close,
     scf_sayimfisi_sil({ key }, { db }) {
       const slip = db.table('scf_sayimfisi').find(row => row._key === keyOf(key));
-      if (!slip) throw fail('Kayıt bulunamadı.');
-      if (String(slip.durum) === '2') throw refuse('Kapatılmış sayım silinemez.');
+      if (!slip) throw failure('Kayıt bulunamadı.');
+      if (String(slip.durum) === '2') throw refusal('Kapatılmış sayım silinemez.');
       for (const line of linesOf(db, slip)) removeLine(db, line);
       db.remove('scf_sayimfisi', slip);
       return { msg: 'Kayıt silindi.' };

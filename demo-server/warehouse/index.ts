@@ -31,9 +31,9 @@ export const area: Area = {
     seedCountedParts(db);
   },
   methods: { ...counts.methods, ...production.methods },
-  views: { ...counts.views, ...production.views },
-  before: counts.before,
-  joins: counts.joins,
+  computedLists: { ...counts.computedLists, ...production.computedLists },
+  beforeStoring: counts.beforeStoring,
+  joinedColumns: counts.joinedColumns,
   forms: production.forms,
-  words: production.words,
+  columnTitles: production.columnTitles,
 };

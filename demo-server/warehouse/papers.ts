@@ -1,5 +1,5 @@
 /** What the warehouse prints: the analysis of a count, production slips, serials and lots. */
-import type { Ctx, Report, Row } from '../core.ts';
+import type { CallContext, Report, Row } from '../core.ts';
 import { big } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
 import { amount, byDay, day, record, total, wanted } from '../reports/reports.ts';
@@ -7,14 +7,14 @@ import { differences } from './counts.ts';
 
 const numbers = (title: string, list: string, turu: string): Report => ({
   title,
-  fields: () => [record('Numarası', list, 'numarasi')],
-  make(param, ctx) {
+  parameterFields: () => [record('Numarası', list, 'numarasi')],
+  createContent(param, ctx) {
     const one = ctx.db.find(keyOf(param._key));
     const moves = ctx.ledger('serilot').filter(move => !one || move.numarasi === one.numarasi);
     const rows = ctx.db.table('scf_serilot').filter(row => row.turu === turu && (!one || row === one));
     return {
       title,
-      facts: one ? [['Numarası', String(one.numarasi)]] : [],
+      details: one ? [['Numarası', String(one.numarasi)]] : [],
       columns: [
         ['Numara', 16],
         ['Stok', 34],
@@ -35,8 +35,8 @@ const numbers = (title: string, list: string, turu: string): Report => ({
 /** Where one serial or lot came from, and where it went. */
 const numberMoves: Report = {
   title: 'Seri-Lot Ekstresi',
-  fields: () => [record('Numarası', 'scf2400', 'numarasi')],
-  make(param, ctx) {
+  parameterFields: () => [record('Numarası', 'scf2400', 'numarasi')],
+  createContent(param, ctx) {
     const one = wanted(ctx, keyOf(param._key), 'Lütfen seri ya da lot seçiniz!');
     const moves = ctx
       .ledger('serilot')
@@ -44,7 +44,7 @@ const numberMoves: Report = {
       .sort(byDay);
     return {
       title: 'Seri-Lot Ekstresi',
-      facts: [
+      details: [
         ['Numarası', String(one.numarasi)],
         ['Stok', String(ctx.db.find(one._key_kalemturu)?.aciklama ?? '')],
       ],
@@ -65,7 +65,7 @@ const numberMoves: Report = {
   },
 };
 
-const facts = (slip: Row, { db }: Ctx): [string, string][] => [
+const facts = (slip: Row, { db }: CallContext): [string, string][] => [
   ['Tarih', day(slip.tarih)],
   ['Depo', String(db.find(slip._key_sis_depo)?.depoadi ?? '')],
   ['Açıklama', String(slip.aciklama ?? '')],
@@ -74,13 +74,13 @@ const facts = (slip: Row, { db }: Ctx): [string, string][] => [
 export const papers: Record<string, Report> = {
   scf2361a: {
     title: 'Rapor-Sayım Analizi',
-    fields: () => [record('Sayım Fişi', 'scf2350', 'fisno')],
-    make(param, ctx) {
+    parameterFields: () => [record('Sayım Fişi', 'scf2350', 'fisno')],
+    createContent(param, ctx) {
       const slip = wanted(ctx, keyOf(param._key), 'Lütfen sayım fişi seçiniz!');
       const all = differences(slip, ctx);
       return {
         title: `Sayım Analizi ${slip.fisno}`,
-        facts: facts(slip, ctx),
+        details: facts(slip, ctx),
         columns: [
           ['Kodu', 14],
           ['Açıklama', 32],
@@ -99,12 +99,12 @@ export const papers: Record<string, Report> = {
   },
   scf2751a: {
     title: 'Üretim Fişi',
-    fields: () => [record('Üretim Fişi', 'scf2750', 'fisno')],
-    make(param, ctx) {
+    parameterFields: () => [record('Üretim Fişi', 'scf2750', 'fisno')],
+    createContent(param, ctx) {
       const slip = wanted(ctx, keyOf(param._key), 'Lütfen üretim fişi seçiniz!');
       return {
         title: `Üretim Fişi ${slip.fisno}`,
-        facts: [
+        details: [
           ...facts(slip, ctx),
           ['Ürün', String(ctx.db.find(slip._key_scf_stokkart)?.aciklama ?? '')],
           ['Miktar', amount(slip.miktar)],

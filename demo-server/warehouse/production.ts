@@ -1,6 +1,6 @@
 /** Production slips: what a recipe takes, at which price. */
 import { methods as names, priceKinds } from '../../src/core/methods.ts';
-import { type Area, type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
+import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { cardReference, reference, unitList, unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
@@ -40,12 +40,12 @@ const priceOf = (unit: Row, kind: unknown) => {
   return big(unit[`fiyat${Math.min(number, 10)}`]);
 };
 
-function compute({ kart }: Row, { db }: Ctx) {
+function compute({ kart }: Row, { db }: CallContext) {
   const main = db.find(kart._key_scf_stokkart);
   const recipe = recipes[main?.stokkartkodu];
-  if (!recipe) throw refuse(`${main?.aciklama ?? 'Stok'}: reçetesi yok.`);
+  if (!recipe) throw refusal(`${main?.aciklama ?? 'Stok'}: reçetesi yok.`);
   const amount = big(kart.miktar).times(unitFactor(unitOf(main, kart._key_scf_stokkart_birimleri)));
-  if (amount.lte(0)) throw refuse('Miktar sıfırdan büyük olmalıdır.');
+  if (amount.lte(0)) throw refusal('Miktar sıfırdan büyük olmalıdır.');
   const lines = recipe.takes.map(([code, many, lost]) => {
     const card = db.table('scf_stokkart').find(row => row.stokkartkodu === code)!;
     const unit = card.m_birimler[0];
@@ -69,9 +69,9 @@ function compute({ kart }: Row, { db }: Ctx) {
   return { result: { m_kalemler: lines } };
 }
 
-export const production: Pick<Area, 'methods' | 'views' | 'forms' | 'words'> = {
+export const production: Pick<Area, 'methods' | 'computedLists' | 'forms' | 'columnTitles'> = {
   methods: { [names.uretimFisiFiyat]: compute },
-  views: {
+  computedLists: {
     [`${SLIPS}_listele`]: (_, { db }) =>
       db.table(SLIPS).map(row => {
         const card = db.find(row._key_scf_stokkart);
@@ -98,7 +98,7 @@ export const production: Pick<Area, 'methods' | 'views' | 'forms' | 'words'> = {
       },
     ],
   },
-  words: `
+  columnTitles: `
     _key_scf_stokkart_birimleri  Birim              combo
     fiyatturu                    Fiyat Türü         ${priceKinds.map(pair => pair.join('=')).join('|')}
     fiyatyuzde                   Fiyat Yüzde        numeric:2
@@ -123,7 +123,7 @@ export function seedProduction(db: Db) {
       _key_sis_sube: place._key_sis_sube,
       _key_sis_depo: place._key,
     };
-    const { m_kalemler } = compute({ kart: { ...kart, fiyat: '1' } }, { db } as Ctx).result;
+    const { m_kalemler } = compute({ kart: { ...kart, fiyat: '1' } }, { db } as CallContext).result;
     const cost = m_kalemler.reduce(
       (sum, line) =>
         sum.plus(

@@ -25,9 +25,9 @@ import type { ListDefinition } from '@/framework/list/types';
 import type * as network from '@/platform/network';
 import { storage } from '@/platform/storage';
 import type * as dialogs from '@/ui/dialogs/dialogs';
-import { declaredScreens } from '../../demo-server/declared.ts';
+import { registeredScreens } from '../../demo-server/declared.ts';
 import { writeJson } from '../../demo-server/json.ts';
-import { exampleOf, openList } from '../../demo-server/opened.ts';
+import { exampleParams, openListTabs } from '../../demo-server/opened.ts';
 import type * as companyFile from './company';
 
 export type { Row };
@@ -177,7 +177,7 @@ export const fetchRow = (table: string, field: string, value: unknown): Row =>
   })[0];
 
 // ---- Screens
-export const screens: Map<string, () => any> = declaredScreens(require);
+export const screens: Map<string, () => any> = registeredScreens(require);
 registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
 /** Returns what defines a list. Use it only for screens that are lists, or look for `method` in it first. */
 export const listDefinition = (name: string): ListDefinition | undefined =>
@@ -260,12 +260,12 @@ export async function drawScreen<Model extends object>(
 
 /** Opens a list and loads its rows. Returns a model for each tab. */
 export async function loadList(name: string, props: Row = {}): Promise<[ListModel, ...ListModel[]]> {
-  const tabs = await openList(name, listDefinition(name)!, props);
+  const tabs = await openListTabs(name, listDefinition(name)!, props);
   return tabs.map(connectToScreen) as [ListModel, ...ListModel[]];
 }
 /** Returns the props that a screen needs to be opened, from its area's `examples.ts`. */
 export const exampleProps = (name: string): Row =>
-  exampleOf(name, table => fetchResult(`${table}_listele`, { params: { __tumdonemler: true } }));
+  exampleParams(name, table => fetchResult(`${table}_listele`, { params: { __tumdonemler: true } }));
 /** Opens a list and returns it with the record that was stored last. */
 export async function loadNewest(name: string) {
   const [model] = await loadList(name);

@@ -3,7 +3,7 @@
  * names in `DemoCompany`, so these names must never change, and neither must `demoCompany` nor this file's name.
  */
 import type * as core from '../../demo-server/core.ts';
-import { createWorld } from '../../demo-server/world.ts';
+import { createErp } from '../../demo-server/world.ts';
 
 type Row = core.Row;
 
@@ -33,12 +33,12 @@ export interface DemoCompany {
   nextKey(company: number): bigint;
 }
 
-const world = createWorld();
+const erp = createErp();
 export const demoCompany: DemoCompany = {
-  answer: (method, args) => world.answer(method, args),
-  write: answer => world.written(answer as core.Reply),
-  reset: () => world.set({ reset: true }),
-  openFiscalYear: year => world.set({ books: year }),
+  answer: (method, args) => erp.answerCall(method, args),
+  write: answer => erp.serializeReply(answer as core.Reply),
+  reset: () => erp.set({ resetData: true }),
+  openFiscalYear: year => erp.set({ openFiscalYear: year }),
   tables: company => mockTables.get(company)!.tables,
   nextKey: company => mockTables.get(company)!.nextKey(),
 };

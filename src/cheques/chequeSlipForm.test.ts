@@ -13,7 +13,7 @@ import {
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
-import { company } from '../../demo-server/testing.ts';
+import { createDemoCompany } from '../../demo-server/testing.ts';
 import { ChequeForm } from './chequeForm';
 import { ChequeSlipForm, ChequeSlipLineForm } from './chequeSlipForm';
 
@@ -230,7 +230,7 @@ test('cheques in lira: another date changes the rate for reports without a quest
   expect([sent.raporlamadovizkuru, questionTitles]).toEqual(['40', ['Kaydet']]);
 });
 
-const demo = company();
+const demo = createDemoCompany();
 const LIRA_KEY = '9223365439785136625';
 const chooseDollars: [string, any] = ['_key_sis_doviz', DOLLAR];
 const dollarRateArrives: [string, any] = ['rate', [DOLLAR, '41.2498']];
@@ -257,8 +257,8 @@ test.each<[string, Steps, Values]>([
     { tutar: 12500.55, toplamtutar: 12500.55, tutar_cari: 12500.55 },
   ],
 ])('cheque of a customer in lira: %s', async (serino, steps, expected) => {
-  const parameters = { ...received, cariData: demo.result('scf_carikart_listele', { limit: 2 })[1] };
-  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const parameters = { ...received, cariData: demo.fetchResult('scf_carikart_listele', { limit: 2 })[1] };
+  const around = { server: demo.callServer, defaults: { currency: LIRA_KEY } };
   const { line, save, open } = await openWithSlowRates(
     ChequeSlipForm.def,
     { mod: 'New', parameters },
@@ -272,7 +272,7 @@ test.each<[string, Steps, Values]>([
   await line(ChequeSlipLineForm.line, 'm_ceksenet', undefined, ...first, ...steps);
   await save();
   expect(open.problem.get()).toBe('');
-  const stored = demo.find('bcs_ceksenet', 'serino', serino);
+  const stored = demo.findRow('bcs_ceksenet', 'serino', serino);
   expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
 });
 
@@ -297,11 +297,11 @@ test.each<[string, Steps, Steps, Values]>([
 ])(
   'after a cheque of a customer in dollars was entered, the user chooses %s',
   async (_, steps, then, expected) => {
-    const all: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
+    const all: Values[] = demo.fetchResult('scf_carikart_listele', { limit: 20 });
     const cariData = all.find(one => String(one._key_sis_doviz) === String(DOLLAR));
     const props = { mod: 'New', parameters: { ...received, cariData } };
     const { line, act, form } = await openWithSlowRates(ChequeSlipForm.def, props, {
-      server: demo.send,
+      server: demo.callServer,
       defaults: { currency: LIRA_KEY },
     });
     await line(
@@ -333,8 +333,8 @@ test.each<[string, Steps, string, string]>([
     '4000.000',
   ],
 ])('correcting a cheque: %s', async (_, steps, tutar, toplamtutar) => {
-  const { send: server } = demo;
-  const card = demo.find('bcs_ceksenet', 'serino', '0048214');
+  const { callServer: server } = demo;
+  const card = demo.findRow('bcs_ceksenet', 'serino', '0048214');
   const { act, form } = await openWithSlowRates(
     ChequeForm.def,
     { mod: 'Modify', data: card },
@@ -345,18 +345,18 @@ test.each<[string, Steps, string, string]>([
 });
 
 test('the question before a corrected cheque is saved names debtor and number', async () => {
-  const data = demo.find('bcs_ceksenet', 'serino', '0048211');
-  const { open } = await saveInTest(ChequeForm.def, { mod: 'Modify', data }, { server: demo.send });
+  const data = demo.findRow('bcs_ceksenet', 'serino', '0048211');
+  const { open } = await saveInTest(ChequeForm.def, { mod: 'Modify', data }, { server: demo.callServer });
   const facts = await recordConfirmationTexts(open);
   expect([facts[0], facts.at(-1)]).toEqual([data.borclu, data.serino]);
 });
 
 test('a cheque that is added after a lost answer is reported as missing on the server', async () => {
-  demo.enter();
+  demo.setLoggedInUser();
   let hasAnswer = false;
   const server: TestSetup['server'] = (method, args) => {
     if (method === 'bcs_cs_bordro_listele' && !hasAnswer) return { state: 'unknown' };
-    const outcome = demo.send(method, args);
+    const outcome = demo.callServer(method, args);
     return method === 'bcs_cs_bordro_ekle' ? { state: 'unknown' } : outcome;
   };
   const cheque = (serino: string) => ({
@@ -371,7 +371,7 @@ test('a cheque that is added after a lost answer is reported as missing on the s
     ChequeSlipForm.def,
     { mod: 'New', parameters: { turu: 'CG', kalemturu: 'CEK_MST' } },
     { server },
-    { _key_kodu: demo.find('scf_carikart', 'carikartkodu', '120.001'), m_ceksenet: [cheque('A1')] },
+    { _key_kodu: demo.findRow('scf_carikart', 'carikartkodu', '120.001'), m_ceksenet: [cheque('A1')] },
   );
   expect(open.problem.get()).toContain('kayıt yapılmış olabilir');
   const values = cheque('A2');

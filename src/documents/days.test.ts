@@ -4,7 +4,7 @@ import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
 import { detailName } from '@/framework/session/lineInfo';
-import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
+import { createDemoCompany, createRandom, Phone, testRandomDays } from '../../demo-server/testing.ts';
 import type { OpenDocument } from './form/openDocument';
 
 /**
@@ -92,13 +92,13 @@ const APPROVE = 'Kaydetme işlemini onaylıyor musunuz';
 const GIVE_UP = 'Değişiklik Kaydedilmedi';
 
 async function walk(seed: number, where: number): Promise<void> {
-  const die = dice(seed);
-  const { chance, below, of: one } = die;
-  const there = company('demo', where);
-  const chosen = await there.session();
+  const die = createRandom(seed);
+  const { chance, integerBelow, pick: one } = die;
+  const demo = createDemoCompany('demo', where);
+  const chosen = await demo.fetchLoginData();
   const wrong: string[] = [];
   const blame = (text: string) => {
-    phone.tell(`  !!! ${text}`);
+    phone.addToLog(`  !!! ${text}`);
     wrong.push(text);
   };
   /** What has been stored under each tag, in order. */
@@ -106,27 +106,27 @@ async function walk(seed: number, where: number): Promise<void> {
   /** By the session that it stood in. */
   const sent = new Map<string, Paper>();
 
-  function work(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
-    if (how === 'lost') there.fault({ kind: how, method });
+  function callServer(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
+    if (how === 'lost') demo.addFault({ kind: how, method });
     if (how === 'late' && args.islem_tipi !== 'tsifm_save') return { state: 'unknown' };
-    const outcome = there.send(method, args);
+    const outcome = demo.callServer(method, args);
     if (outcome.state !== 'done' || args.islem_tipi !== 'tsifm_save') return outcome;
     // As anybody sees it who opens it now.
     const { tag, kind } = sent.get(keyOf(args.tsifm_key))!;
     const { sifType, sifTur } = kind;
-    const read: any = there.colleague('tsifm_getir', { key: outcome.reply.key, sifType, sifTur });
+    const read: any = demo.callAsColleague('tsifm_getir', { key: outcome.reply.key, sifType, sifTur });
     const now = seenIn(read.reply.result);
-    phone.tell(`  stored ${tag}`);
+    phone.addToLog(`  stored ${tag}`);
     stored.set(tag, [...(stored.get(tag) ?? []), { key: outcome.reply.key, seen: now }]);
     return outcome;
   }
-  const isWork = (_: string, args: Values) => args.islem_tipi === 'tsifm_save';
-  const phone = new Phone(die, { work, isWork, colleague });
+  const isChange = (_: string, args: Values) => args.islem_tipi === 'tsifm_save';
+  const phone = new Phone(die, { callServer, isChange, changeAsColleague });
   mockPhone = phone;
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, session: userSettings, alive, fill } = phone.launch(chosen);
+    const { callServer: call, userSettings, whileRunning, fillField } = phone.launchApp(chosen);
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const { OpenDocument } = jest.requireActual<typeof import('./form/openDocument')>('./form/openDocument');
     const { LineEditor } = jest.requireActual<typeof import('@/framework/session/lineEditor')>(
@@ -152,16 +152,24 @@ async function walk(seed: number, where: number): Promise<void> {
         return outcome;
       },
       showMessage(text, type = 'Warning') {
-        phone.tell(`  ! ${text}`);
+        phone.addToLog(`  ! ${text}`);
         if (type === 'Warning' || type === 'Error') told.push([text].flat().join(' '));
       },
       askUser: askUserWith(async (title, question, choices) => {
         const answer = answerTo(title, question, choices);
-        phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
-        return alive(answer);
+        phone.addToLog(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
+        return whileRunning(answer);
       }),
     };
-    return { io, fill, isClosed, OpenDocument, OpenItem: LineEditor, lineEditor: createLineEditor, ...steps };
+    return {
+      io,
+      fill: fillField,
+      isClosed,
+      OpenDocument,
+      OpenItem: LineEditor,
+      lineEditor: createLineEditor,
+      ...steps,
+    };
   }
 
   // ---- what he sees and answers
@@ -209,7 +217,7 @@ async function walk(seed: number, where: number): Promise<void> {
   }
   function end(of: Paper, how: Paper['end']): void {
     of.end = how;
-    phone.tell(`  ${of.tag} ${how}`);
+    phone.addToLog(`  ${of.tag} ${how}`);
     papers.splice(papers.indexOf(of), 1);
     if (paper === of) paper = undefined;
     judge(of);
@@ -217,18 +225,18 @@ async function walk(seed: number, where: number): Promise<void> {
   }
 
   // ---- what he does
-  const account = there.find('scf_carikart', 'carikartkodu', '120.003');
-  const cards: Values[] = there
-    .result('scf_stokkart_listele', { limit: 50 })
+  const account = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
+  const cards: Values[] = demo
+    .fetchResult('scf_stokkart_listele', { limit: 50 })
     .filter(
       (card: Values) => card.barkodu && !['S', 'L'].includes(card.takip) && !Number(card.ozelliksayisi),
     );
   const [shirt, cheese] = ['OZL-VARYANT', 'OZL-LOT'].map(code =>
-    there.find('scf_stokkart', 'stokkartkodu', code),
+    demo.findRow('scf_stokkart', 'stokkartkodu', code),
   ) as [Values, Values];
-  const sizes: Values[] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
-  const currencies = (there.result('sis_doviz_listele') as Values[]).slice(0, 3).map(one => one._key);
-  const warehouses = (there.result('sis_depo_listele') as Values[]).slice(0, 2).map(one => one._key);
+  const sizes: Values[] = demo.fetchResult('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
+  const currencies = (demo.fetchResult('sis_doviz_listele') as Values[]).slice(0, 3).map(one => one._key);
+  const warehouses = (demo.fetchResult('sis_depo_listele') as Values[]).slice(0, 2).map(one => one._key);
   /** All that aren't stored or given up, and the one that is open. */
   const papers: Paper[] = [];
   let paper: Paper | undefined;
@@ -236,10 +244,10 @@ async function walk(seed: number, where: number): Promise<void> {
   const archive: Paper[] = [];
   let serial = 0;
 
-  function colleague(): void {
+  function changeAsColleague(): void {
     if (!archive.length) return;
     const { tag, key, kind } = one(archive);
-    const does = there.another();
+    const does = demo.logInColleague();
     const opened: any = does('tsifm_getir', { key, sifType: kind.sifType, sifTur: kind.sifTur });
     const tsifm_key = opened.reply.result._key;
     const [veri_key, deger] = one([
@@ -248,7 +256,7 @@ async function walk(seed: number, where: number): Promise<void> {
     ]);
     does('tsifm_degistir', { tsifm_key, veri_key, deger });
     const { state } = does('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save', params: '' });
-    phone.tell(`  a colleague changes ${veri_key} of ${tag}: ${state}`);
+    phone.addToLog(`  a colleague changes ${veri_key} of ${tag}: ${state}`);
   }
 
   /** He has typed something, and had a moment to look at it. */
@@ -335,14 +343,14 @@ async function walk(seed: number, where: number): Promise<void> {
     },
     async picks(of) {
       const rows = [one(cards), one(cards)].map(
-        (card): Values => ({ ...card, selectedMiktar: String(1 + below(5)) }),
+        (card): Values => ({ ...card, selectedMiktar: String(1 + integerBelow(5)) }),
       );
       for (const { _key, selectedMiktar } of rows) add(of, _key, selectedMiktar);
       await of.open.addSelectedRows(rows);
     },
     async entersMany(of) {
       const rows = [one(cards), one(cards), one(cards)].map(({ _key, barkodu }) => {
-        const miktar = 1 + below(3);
+        const miktar = 1 + integerBelow(3);
         add(of, _key, miktar);
         return { no: barkodu, miktar: String(miktar) };
       });
@@ -353,14 +361,14 @@ async function walk(seed: number, where: number): Promise<void> {
     async changesALine({ open, typed, known, tag }) {
       const { lines, state } = open.session;
       if (!lines.length) return;
-      const at = below(lines.length);
+      const at = integerBelow(lines.length);
       const card = cardOf(lines[at]!);
       if (lines.filter(line => cardOf(line) === card).length > 1) return;
       const { m_varyantlar, m_seriler } = lines[at]!;
       const list = m_varyantlar.length ? 'm_varyantlar' : 'm_seriler';
       const parts: Values[] = [...m_varyantlar, ...m_seriler];
       const name = parts.length ? detailName(one(parts)) : one(['miktar', 'birimfiyati', 'indirim1']);
-      const value = String(1 + below(50));
+      const value = String(1 + integerBelow(50));
       const editor = `${tag} line ${++serial}`;
       const before = new Map(typed);
       typed.set(`${name} ${card}`, value);
@@ -376,7 +384,7 @@ async function walk(seed: number, where: number): Promise<void> {
     },
     async picksShirts(of) {
       if (of.open.session.lines.some(line => cardOf(line) === keyOf(shirt))) return;
-      const m_varyantlar = sizes.slice(0, 2).map(({ _key }) => ({ _key, miktar: 1 + below(3) }));
+      const m_varyantlar = sizes.slice(0, 2).map(({ _key }) => ({ _key, miktar: 1 + integerBelow(3) }));
       for (const { miktar } of m_varyantlar) add(of, shirt._key, miktar);
       await of.open.addSelectedRows([{ ...shirt, selectedMiktar: 1, m_varyantlar }]);
     },
@@ -420,7 +428,7 @@ async function walk(seed: number, where: number): Promise<void> {
       const { open, typed } = of;
       const { lines, state } = open.session;
       if (!lines.length) return;
-      const at = below(lines.length);
+      const at = integerBelow(lines.length);
       const line = lines[at]!;
       for (const name of [...typed.keys()])
         if (name.endsWith(cardOf(line)) && !name.startsWith('miktar')) typed.delete(name);
@@ -435,7 +443,7 @@ async function walk(seed: number, where: number): Promise<void> {
         ['surucuad', `Sürücü ${++serial}`],
         ['_key_sis_doviz', one(currencies)],
         ['_key_sis_depo_source', one(warehouses)],
-        ['dovizkuru', String(30 + below(20))],
+        ['dovizkuru', String(30 + integerBelow(20))],
       ]);
       const doc = open.session.document!;
       const isFree = name! in doc && (name !== 'dovizkuru' || doc._key_sis_doviz.adi !== 'TL');
@@ -461,9 +469,9 @@ async function walk(seed: number, where: number): Promise<void> {
   };
 
   async function step(name: string, does: () => unknown): Promise<void> {
-    phone.tell(name);
+    phone.addToLog(name);
     told.length = 0;
-    const isAlive = await phone.until(
+    const isAlive = await phone.runUntil(
       (async () => {
         await does();
         if (paper) await settle(paper);
@@ -486,8 +494,8 @@ async function walk(seed: number, where: number): Promise<void> {
       : { kind: one(KINDS) };
     await step(name, () => (paper ? doings[name]!(paper) : begin(what)));
   }
-  phone.isBad = false;
-  void phone.kill();
+  phone.hasFaults = false;
+  void phone.killApp();
   app = launch();
   paper = undefined;
   // What was left open is finished.
@@ -510,4 +518,4 @@ async function walk(seed: number, where: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-walkDays('each document is stored once, as it was seen', walk, 16, [132, 525, 2068]);
+testRandomDays('each document is stored once, as it was seen', walk, 16, [132, 525, 2068]);

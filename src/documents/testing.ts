@@ -108,7 +108,7 @@ export async function createTestContext(
 
 /** The demo company, see demo-server/testing.ts. */
 interface DemoCompany {
-  send(method: string, args?: Row): CallOutcome<any>;
+  callServer(method: string, args?: Row): CallOutcome<any>;
 }
 interface NewDocumentOptions {
   /** The user's answer to every question. Without it he leaves each. */
@@ -125,7 +125,7 @@ export async function createNewDocumentIn(
   sifTur: string,
   { answer, open: openScreen = async () => undefined, without = [] }: NewDocumentOptions = {},
 ) {
-  const callServer: ServerCall = async (method, args) => there.send(method, args);
+  const callServer: ServerCall = async (method, args) => there.callServer(method, args);
   const session: DocumentSession = new EditingSession(documentSession, callServer);
   const parameters = { sifType, sifTur };
   await session.open({ key: '0', ...parameters });

@@ -4,7 +4,7 @@ import type { FormModel } from '@/framework/form/formModel';
 import type { LineFormParams } from '@/framework/form/formSteps';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
+import { createDemoCompany, createRandom, Phone, testRandomDays } from '../../demo-server/testing.ts';
 
 /**
  * Days at a reception, walked at random: a guest wants to leave, others post to his room, answers are lost and the app is
@@ -17,30 +17,31 @@ jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 jest.mock('@/framework/drafts/deviceCipher');
 
 const [CLOSE, LEAVE] = ['ote_bakiye_kapat', 'ote_cout_yap'];
-const isWork = (method: string) => method === CLOSE || method === LEAVE;
+const isChange = (method: string) => method === CLOSE || method === LEAVE;
 
 async function walk(seed: number, where: number): Promise<void> {
-  const { chance, below, of: one, ...die } = dice(seed);
-  const there = company('demo', where);
-  const chosen = await there.session();
+  const { chance, integerBelow, pick: one, ...die } = createRandom(seed);
+  const demo = createDemoCompany('demo', where);
+  const chosen = await demo.fetchLoginData();
   // Elsewhere a guest may leave as he is.
   chosen.parameters[`${where}.ote.cout.alacakbakiyeuyari`] = 'E';
-  const guest = there.find('ote_rezervasyonkarti', 'rezno', '10003');
-  const cash = there.find('scf_odeme_plani', 'kodu', '03')._key;
+  const guest = demo.findRow('ote_rezervasyonkarti', 'rezno', '10003');
+  const cash = demo.findRow('scf_odeme_plani', 'kodu', '03')._key;
   const wrong: string[] = [];
 
   /** All that was ever posted to his room, whether it was closed or not. */
   let owed = 0;
   let posted = 0;
   const summary = (odemeturu: string): Values[] =>
-    there.result('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: guest._key, odemeturu } });
+    demo.fetchResult('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: guest._key, odemeturu } });
   for (const row of ['E', 'A'].flatMap(summary)) owed += Number(row.alt_yerelbakiye);
   function posts(): void {
-    const borc = String(50 * (1 + below(9)));
+    const borc = String(50 * (1 + integerBelow(9)));
     const charge = { turu: 'F', odemeturu: 'E', borc, dovizkuru: '1', tarih: guest.gelistarihi };
     const kart = { ...charge, _key_ote_rezervasyonkarti: guest._key, fisno: `GEC-${++posted}` };
-    if (there.colleague('ote_folyoislem_ekle', { kart }, 'onburo').state === 'done') owed += Number(borc);
-    phone.tell(`  a colleague posts ${borc}: ${owed}`);
+    if (demo.callAsColleague('ote_folyoislem_ekle', { kart }, 'onburo').state === 'done')
+      owed += Number(borc);
+    phone.addToLog(`  a colleague posts ${borc}: ${owed}`);
   }
 
   let booked: number | undefined;
@@ -48,13 +49,13 @@ async function walk(seed: number, where: number): Promise<void> {
   let isElsewhere = false;
   /** He was told that it may not be booked, or nobody could know. */
   let isTold = false;
-  function work(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
+  function callServer(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
     // What closes a balance long after it was given up closes what nobody has seen.
     if (how === 'late' && method === CLOSE) return { state: 'unknown' };
-    if (how === 'lost') there.fault({ kind: 'lost', method });
-    const outcome = there.send(method, args);
-    if (isWork(method))
-      phone.tell(`  server: ${method} ${args.kart.odemeturu ?? ''} ${outcome.state} ${how ?? ''}`);
+    if (how === 'lost') demo.addFault({ kind: 'lost', method });
+    const outcome = demo.callServer(method, args);
+    if (isChange(method))
+      phone.addToLog(`  server: ${method} ${args.kart.odemeturu ?? ''} ${outcome.state} ${how ?? ''}`);
     if (method === CLOSE && outcome.state === 'done') isClosed = true;
     if (method === LEAVE && outcome.state === 'done') {
       const moves: Values[] = args.kart.__hareketler;
@@ -63,11 +64,14 @@ async function walk(seed: number, where: number): Promise<void> {
     }
     return outcome;
   }
-  const phone = new Phone({ ...die, chance, below, of: one }, { work, isWork, colleague() {} });
+  const phone = new Phone(
+    { ...die, chance, integerBelow, pick: one },
+    { callServer, isChange, changeAsColleague() {} },
+  );
   mockPhone = phone;
 
   function launch() {
-    const { call, session: userSettings, alive, fill } = phone.launch(chosen);
+    const { callServer: call, userSettings, whileRunning, fillField } = phone.launchApp(chosen);
     const { OpenForm } =
       jest.requireActual<typeof import('@/framework/form/openForm')>('@/framework/form/openForm');
     const { OpenLine } =
@@ -86,22 +90,22 @@ async function walk(seed: number, where: number): Promise<void> {
       ...createTestServices(),
       userSettings,
       callServer: (method, args, options) => call(method, args, options?.ms),
-      showMessage: text => phone.tell(`  ! ${text}`),
+      showMessage: text => phone.addToLog(`  ! ${text}`),
       askUser: askUserWith(async (title, question, choices) => {
-        phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' ')} [${choices}]`);
+        phone.addToLog(`  ? ${title}: ${question.replaceAll('\n', ' ')} [${choices}]`);
         if (question.includes('işlenme')) isTold = true;
         // The bill lies before him.
         const sum = (text: string) => Number(text.replace(/[^\d,]/g, '').replace(',', '.'));
         const right = title === 'Toplam Bakiye' && choices.filter(text => sum(text) <= owed).at(-1);
         if (chance(0.1)) posts();
-        return alive(right || (phone.isBad && chance(0.1) ? choices.at(-1) : choices[0]));
+        return whileRunning(right || (phone.hasFaults && chance(0.1) ? choices.at(-1) : choices[0]));
       }),
       /** A payment opens with what is still owed, and he types what the guest puts down. */
       openScreen: (screen, opening) =>
         new Promise(close => {
           if (screen !== 'Ote1000CoutOdeme') return close(undefined);
           const payment = new OpenLine(CheckOutPaymentForm.line, opening as LineFormParams, io, close);
-          void fill(payment.form, 'tutar', String(50 * (1 + below(4)))).then(() => {
+          void fillField(payment.form, 'tutar', String(50 * (1 + integerBelow(4)))).then(() => {
             payment.form.setAsUser('_key_scf_odeme_plani', cash);
             return payment.saveAndClose();
           });
@@ -110,7 +114,7 @@ async function walk(seed: number, where: number): Promise<void> {
     return {
       pays: (form: FormModel) => editLine(io, form, 'm_odemeler'),
       looks: () => showUnbookedBalances(io),
-      wait: (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive),
+      wait: (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(whileRunning),
       open: () => {
         const props = { mod: 'Modify', data: { _key: guest._key } } as const;
         const opened = new OpenForm(CheckOutForm.def, props, io, () => {
@@ -123,7 +127,7 @@ async function walk(seed: number, where: number): Promise<void> {
 
   type Opened = ReturnType<ReturnType<typeof launch>['open']>;
   let form: Opened | undefined;
-  const isGone = () => there.result('ote_rezervasyonkarti_getir', { key: guest._key }).durum === 'A';
+  const isGone = () => demo.fetchResult('ote_rezervasyonkarti_getir', { key: guest._key }).durum === 'A';
   const doings: Record<string, (open: Opened) => Promise<unknown>> = {
     async closes({ form: stay }) {
       stay?.emit('press:kapat');
@@ -138,16 +142,16 @@ async function walk(seed: number, where: number): Promise<void> {
     async checksOut(open) {
       await open.save();
       const problem = open.problem.get();
-      if (problem) phone.tell(`  reads: ${problem}`);
+      if (problem) phone.addToLog(`  reads: ${problem}`);
       if (problem.includes('işlenmemiş')) isTold = true;
     },
   };
   async function step(name: string, does: () => Promise<unknown>): Promise<void> {
-    phone.tell(name);
-    const isAlive = await phone.until(
+    phone.addToLog(name);
+    const isAlive = await phone.runUntil(
       Promise.resolve()
         .then(does)
-        .then(() => app.wait(below(5000))),
+        .then(() => app.wait(integerBelow(5000))),
     );
     if (isAlive) return;
     form = undefined;
@@ -166,12 +170,13 @@ async function walk(seed: number, where: number): Promise<void> {
     await (open ? step(name, () => doings[name]!(open)) : step('opens', opens));
     if (chance(0.2) && !isGone()) posts();
     if (chance(0.01) && !isGone()) {
-      phone.tell('  another desk checks him out');
+      phone.addToLog('  another desk checks him out');
       isElsewhere =
-        there.colleague(LEAVE, { kart: { _key: guest._key, __hareketler: [] } }, 'onburo').state === 'done';
+        demo.callAsColleague(LEAVE, { kart: { _key: guest._key, __hareketler: [] } }, 'onburo').state ===
+        'done';
     }
   }
-  phone.isBad = false;
+  phone.hasFaults = false;
   for (let turn = 0; turn < 12 && !isGone(); turn++) {
     const open = form;
     if (!open) await step('opens', opens);
@@ -184,4 +189,4 @@ async function walk(seed: number, where: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-walkDays('a guest who leaves has paid what he owes', walk, 30);
+testRandomDays('a guest who leaves has paid what he owes', walk, 30);

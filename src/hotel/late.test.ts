@@ -8,7 +8,7 @@ import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices, delayAnswers, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
-import { company } from '../../demo-server/testing.ts';
+import { createDemoCompany } from '../../demo-server/testing.ts';
 import { PAYMENTS } from './checkOut/balances';
 import { CheckOutForm } from './checkOut/checkOutForm';
 import { CheckOutPaymentForm } from './checkOut/paymentForm';
@@ -30,8 +30,8 @@ const PROGRAM = 'ote_programtarihi_getir';
 const PRICE = 'ote_rezervasyonkarti_fiyat_hesapla';
 const CONTRACTS = 'ote_acente_kontrat_listele';
 
-const { send, result, enter, session } = company();
-beforeAll(session);
+const { callServer, fetchResult, setLoggedInUser, fetchLoginData } = createDemoCompany();
+beforeAll(fetchLoginData);
 
 type Step = [string, any?];
 
@@ -40,7 +40,7 @@ function world() {
   const app = createTestServices({
     defaults: { currency: TL, today: '2026-03-01' },
     server: (method, args) =>
-      method === PROGRAM ? { state: 'done', reply: { code: 200, result: DAY } } : send(method, args),
+      method === PROGRAM ? { state: 'done', reply: { code: 200, result: DAY } } : callServer(method, args),
   });
   app.fetchRate = async (_, day) => (day === DAY ? '41.2498' : '99');
   return { ...app, ...delayAnswers(app, 'rate', PROGRAM, PRICE, CONTRACTS) };
@@ -145,7 +145,7 @@ test.each<[string, FormDefinition, Step[], Values]>([
 
 test('a charge without an amount is refused at its field', async () => {
   const { open, form, calls, does } = await opened(FolioEntryForm.def, false);
-  await does(['fisno', '77'], ['_key_ote_rezervasyonkarti', result('ote_rezervasyonkarti_listele')[0]]);
+  await does(['fisno', '77'], ['_key_ote_rezervasyonkarti', fetchResult('ote_rezervasyonkarti_listele')[0]]);
   for (const amount of [undefined, '0']) {
     if (amount) await does(['borc', amount]);
     await open.save();
@@ -169,10 +169,10 @@ test.each<[string, number, Values, string | undefined]>([
 ])('the day of a charge %s', async (_, unanswered, typed, tarih) => {
   let left = unanswered;
   const server = (method: string, args: Values): CallOutcome => {
-    if (method !== PROGRAM) return send(method, args);
+    if (method !== PROGRAM) return callServer(method, args);
     return left-- > 0 ? { state: 'unknown' } : { state: 'done', reply: { code: 200, result: DAY } };
   };
-  const stay = result('ote_rezervasyonkarti_listele')[0];
+  const stay = fetchResult('ote_rezervasyonkarti_listele')[0];
   const edits = { fisno: '77', borc: '250', _key_ote_rezervasyonkarti: stay, ...typed };
   const { body, open } = await saveInTest(
     FolioEntryForm.def,
@@ -188,18 +188,18 @@ test.each([
   ['of the hotel’s day', undefined, 'Kaydet'],
   ['of an older day', '2026-01-31', 'Uyarı!'],
 ])('a charge %s is asked about once', async (_, tarih, question) => {
-  const stay = result('ote_rezervasyonkarti_listele')[0];
+  const stay = fetchResult('ote_rezervasyonkarti_listele')[0];
   const edits = { fisno: '77', borc: '250', _key_ote_rezervasyonkarti: stay, ...(tarih && { tarih }) };
   const { app } = await saveInTest(
     FolioEntryForm.def,
     {},
-    { server: send, defaults: { currency: TL } },
+    { server: callServer, defaults: { currency: TL } },
     edits,
   );
   expect(app.questionTitles).toEqual([question]);
 });
 
-const room = () => result('ote_oda_tipi_listele').find((row: Values) => row.tipkodu === 'STD');
+const room = () => fetchResult('ote_oda_tipi_listele').find((row: Values) => row.tipkodu === 'STD');
 
 test('the price that is shown is that of the stay as it was entered last, in lira and in its currency', async () => {
   const { form, does } = await opened(ReservationForm.def);
@@ -218,8 +218,8 @@ test.each<[string, Values, boolean]>([
   ['longer than its price: the question says so', { geceleme: '30' }, true],
 ])('a stored stay whose price can’t be asked for is saved %s', async (_, edits, isSaid) => {
   const server = (method: string, args: Values): CallOutcome =>
-    method === PRICE ? { state: 'unknown' } : send(method, args);
-  const stay = result('ote_rezervasyonkarti_listele')[0];
+    method === PRICE ? { state: 'unknown' } : callServer(method, args);
+  const stay = fetchResult('ote_rezervasyonkarti_listele')[0];
   const { app } = await saveInTest(ReservationForm.def, { mod: 'Modify', data: stay }, { server }, edits);
   expect(app.questionTexts.join().includes('tutar önceki bilgilere ait')).toBe(isSaid);
 });
@@ -229,11 +229,11 @@ test.each<[string, Values, boolean]>([
   ['is today’s for another stay, and the question names it', { kisisayisi: '2' }, false],
 ])('prices have gone up: the total of a reservation %s', async (_, edits, isAgreed) => {
   const server = (method: string, args: Values): CallOutcome => {
-    const outcome: any = send(method, args);
+    const outcome: any = callServer(method, args);
     if (method === PRICE) for (const night of outcome.reply.result.__data) night.netodafiyati = '10000';
     return outcome;
   };
-  const data = result('ote_rezervasyonkarti_listele')[0];
+  const data = fetchResult('ote_rezervasyonkarti_listele')[0];
   const { body, open } = await saveInTest(ReservationForm.def, { mod: 'Modify', data }, { server }, edits);
   const total = isAgreed ? Number(data.toplamodafiyatiyerel) : 10_000 * Number(data.geceleme);
   expect(Number(body!.toplamodafiyatiyerel)).toBe(total);
@@ -245,7 +245,7 @@ test.each<[string, Values, boolean]>([
   ]);
 });
 
-const contract = () => result(CONTRACTS).find((row: Values) => String(row._key_sis_doviz) !== TL);
+const contract = () => fetchResult(CONTRACTS).find((row: Values) => String(row._key_sis_doviz) !== TL);
 test.each<[string, Step[], (found: Values) => Values]>([
   [
     'and its currency',
@@ -298,8 +298,8 @@ test.each<[string, Step[], Step[], Values]>([
 });
 
 test('a stay that a colleague makes longer meanwhile is stored at the price of all its nights', async () => {
-  const stay = result('ote_rezervasyonkarti_listele')[1];
-  const stored = (args: Values) => (send('ote_rezervasyonkarti_getir', args) as any).reply.result;
+  const stay = fetchResult('ote_rezervasyonkarti_listele')[1];
+  const stored = (args: Values) => (callServer('ote_rezervasyonkarti_getir', args) as any).reply.result;
   const args = { key: stay._key };
   const { geceleme, gelistarihi, toplamodafiyatiyerel } = stored(args);
   const longer = {
@@ -310,7 +310,7 @@ test('a stay that a colleague makes longer meanwhile is stored at the price of a
   const server = (method: string, asked: Values): CallOutcome =>
     method === 'ote_rezervasyonkarti_getir' && readings++
       ? { state: 'done', reply: { code: 200, result: { ...stored(args), ...longer } } }
-      : send(method, asked);
+      : callServer(method, asked);
   const { body } = await saveInTest(
     ReservationForm.def,
     { mod: 'Modify', data: stay },
@@ -321,12 +321,12 @@ test('a stay that a colleague makes longer meanwhile is stored at the price of a
 });
 
 test('who arrives a day later leaves on the same day; who comes after that has to say when he leaves', async () => {
-  const data = result('ote_rezervasyonkarti_listele')[1];
+  const data = fetchResult('ote_rezervasyonkarti_listele')[1];
   const arrives = (days: number) =>
     saveInTest(
       ReservationForm.def,
       { mod: 'Modify', data },
-      { server: send },
+      { server: callServer },
       { gelistarihi: addDays(data.gelistarihi, days) },
     );
   const { body } = await arrives(1);
@@ -338,10 +338,10 @@ test('who arrives a day later leaves on the same day; who comes after that has t
 
 test('a number that another desk was given too goes to whoever saves first; what one has stored oneself is found', async () => {
   const ADD = 'ote_rezervasyonkarti_ekle';
-  enter();
+  setLoggedInUser();
   let isLost = false;
   const server = (method: string, args: Values): CallOutcome => {
-    const answer = send(method, args);
+    const answer = callServer(method, args);
     // After the work was done nothing is heard until the next try.
     isLost ||= method === ADD;
     return isLost ? { state: 'unknown' } : answer;
@@ -350,7 +350,7 @@ test('a number that another desk was given too goes to whoever saves first; what
   const open = new OpenForm(ReservationForm.def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
-  const taken = result('ote_rezervasyonkarti_listele')[2].rezno;
+  const taken = fetchResult('ote_rezervasyonkarti_listele')[2].rezno;
   form.setAsForm('ote_rezervasyonkarti.rezno', taken);
   for (const [name, value] of [
     ['_key_ote_oda_tipi', room()],
@@ -373,11 +373,11 @@ test.each([
 ])(
   'a colleague has put a deposit into dollars, and the amount was changed here: %s',
   async (answer, expected) => {
-    const data = result('ote_depozito_fisi_listele')[0];
+    const data = fetchResult('ote_depozito_fisi_listele')[0];
     const dollars = { _key_sis_doviz: { _key: USD, adi: 'USD' }, dovizkuru: '40', toplamtutar: '6000' };
     let readings = 0;
     const server = (method: string, args: Values): CallOutcome => {
-      const read: any = send(method, args);
+      const read: any = callServer(method, args);
       const isNews = method === 'ote_depozito_fisi_getir' && readings++;
       return isNews ? createDoneOutcome({ ...read.reply.result, ...dollars }) : read;
     };
@@ -388,15 +388,15 @@ test.each([
 );
 
 test('a guest who pays in cash at once owes no more than before, and the money is in the box', async () => {
-  enter();
-  const data = result('ote_rezervasyonkarti_listele', { limit: 100 }).find(
+  setLoggedInUser();
+  const data = fetchResult('ote_rezervasyonkarti_listele', { limit: 100 }).find(
     (row: Values) => row.durum === 'K',
   );
-  const [box] = result('scf_kasakart_listele');
+  const [box] = fetchResult('scf_kasakart_listele');
   const owed = () =>
-    result('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: data._key, odemeturu: 'E' } })[0]
+    fetchResult('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: data._key, odemeturu: 'E' } })[0]
       .alt_yerelbakiye;
-  const slips = () => result('scf_kasaislemleri_listele', { limit: 1000 }).length;
+  const slips = () => fetchResult('scf_kasaislemleri_listele', { limit: 1000 }).length;
   const before = [owed(), slips()];
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: data._key, rezNo: data.rezno };
   const edits = { fisno: 'PS-1', borc: '100', odemeturu: 'E', kasa_key_scf_kasa: box };
@@ -404,7 +404,7 @@ test('a guest who pays in cash at once owes no more than before, and the money i
   const { open } = await saveInTest(
     FolioEntryForm.def,
     { mod: 'New', parameters },
-    { server: send, defaults },
+    { server: callServer, defaults },
     edits,
   );
   expect(open.problem.get()).toBe('');
@@ -412,21 +412,25 @@ test('a guest who pays in cash at once owes no more than before, and the money i
 });
 
 test('a cash sale that is copied or corrected stays one: the guest owes no more, and the box has what was paid', async () => {
-  const { find, result, send: server } = company();
-  const stay = find('ote_rezervasyonkarti', 'rezno', '10004');
+  const { findRow, fetchResult, callServer: server } = createDemoCompany();
+  const stay = findRow('ote_rezervasyonkarti', 'rezno', '10004');
   const owed = () =>
     Number(
-      result('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: stay._key, odemeturu: 'E' } })[0]
+      fetchResult('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: stay._key, odemeturu: 'E' } })[0]
         .alt_yerelbakiye,
     );
   const paid = () =>
-    result('scf_kasaislemleri_listele', { limit: 1000 })
+    fetchResult('scf_kasaislemleri_listele', { limit: 1000 })
       .filter((slip: Values) => slip.turu === 'OTAH')
       .map((slip: Values) => Number(slip.borc));
   const before = owed();
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: stay._key, rezNo: stay.rezno };
-  const sale = { fisno: 'PS-1', borc: '100', kasa_key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K02') };
-  const defaults = { currency: find('sis_doviz', 'adi', 'TL')._key };
+  const sale = {
+    fisno: 'PS-1',
+    borc: '100',
+    kasa_key_scf_kasa: findRow('scf_kasakart', 'kasakartkodu', 'K02'),
+  };
+  const defaults = { currency: findRow('sis_doviz', 'adi', 'TL')._key };
   const { app } = await saveInTest(
     FolioEntryForm.def,
     { mod: 'New', parameters },
@@ -435,7 +439,7 @@ test('a cash sale that is copied or corrected stays one: the guest owes no more,
   );
   expect(app.questionTexts[0]).toContain('Sahil Kasa');
 
-  const data = find('ote_folyoislem', 'fisno', 'PS-1');
+  const data = findRow('ote_folyoislem', 'fisno', 'PS-1');
   const copy = { mod: 'Modify' as const, data, isDataCopy: true };
   await saveInTest(FolioEntryForm.def, copy, { server }, { fisno: 'PS-2' });
   expect([owed(), paid()]).toEqual([before, [100, 100]]);
@@ -448,19 +452,19 @@ const STAY = '_key_ote_rezervasyonkarti';
 test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
   'a colleague gives a charge to another guest while it is corrected here: it is one guest’s, with his own card: %s',
   async answer => {
-    const { find, send: server, colleague } = company();
-    const here = find('ote_rezervasyonkarti', 'rezno', '10002');
-    const there = find('ote_rezervasyonkarti', 'rezno', '10009');
-    const card = find('ote_poskarti', 'kartno', '7008');
+    const { findRow, callServer: server, callAsColleague } = createDemoCompany();
+    const here = findRow('ote_rezervasyonkarti', 'rezno', '10002');
+    const there = findRow('ote_rezervasyonkarti', 'rezno', '10009');
+    const card = findRow('ote_poskarti', 'kartno', '7008');
     const booking: any = server('ote_rezervasyonkarti_getir', { key: here._key });
     const guest = booking.reply.result.m_misafirler[1]._key;
-    const stored = () => find('ote_folyoislem', 'fisno', 'FLY000012');
+    const stored = () => findRow('ote_folyoislem', 'fisno', 'FLY000012');
     const data = stored();
     const kart = { _key: data._key, [STAY]: there._key, _key_ote_poskarti: card._key };
     const answers = {
       get Kaydet() {
         if (!hasKey(keyOf(stored()._key_ote_poskarti)))
-          colleague('ote_folyoislem_guncelle', { kart }, 'onburo');
+          callAsColleague('ote_folyoislem_guncelle', { kart }, 'onburo');
         return 'Tamam';
       },
       'Bu Arada Değişmiş': answer,

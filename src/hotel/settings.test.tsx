@@ -14,8 +14,8 @@ import { hasRight } from '@/framework/list/rights';
 import type { ListContext, RecordForm } from '@/framework/list/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';
-import { openList } from '../../demo-server/opened.ts';
-import { company } from '../../demo-server/testing.ts';
+import { openListTabs } from '../../demo-server/opened.ts';
+import { createDemoCompany } from '../../demo-server/testing.ts';
 import { RoomScreen } from './board/RoomScreen';
 import { totalOpen } from './checkOut/balances';
 import { CheckOutForm } from './checkOut/checkOutForm';
@@ -27,15 +27,15 @@ import { roomListParams } from './reservations/roomChange';
 import { stateChangeActions } from './reservations/stateChanges';
 
 /** The hotel of the company that is set up unlike the first: other keys, other settings, a desk with fewer rights. */
-const there = company('onburo', 2);
-const { find, send, result } = there;
-const box = (code: string) => keyText(find('scf_kasakart', 'kasakartkodu', code)._key);
-const dollar = keyText(find('sis_doviz', 'adi', 'USD')._key);
+const demo = createDemoCompany('onburo', 2);
+const { findRow, callServer, fetchResult } = demo;
+const box = (code: string) => keyText(findRow('scf_kasakart', 'kasakartkodu', code)._key);
+const dollar = keyText(findRow('sis_doviz', 'adi', 'USD')._key);
 
 beforeEach(async () => {
-  there.reset();
-  Object.assign(data, await there.session());
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => send(method, args) as any);
+  demo.resetData();
+  Object.assign(data, await demo.fetchLoginData());
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => callServer(method, args) as any);
 });
 const set = (name: string, value: unknown) => {
   data.parameters[`2.${name}`] = value;
@@ -44,10 +44,10 @@ const set = (name: string, value: unknown) => {
 /** A guest who owes 880 lira at the desk, and another 500 on his agency's account. */
 async function checkOut() {
   const io = {
-    ...createTestServices({ server: send, rates: { [dollar]: '41.5409' } }),
+    ...createTestServices({ server: callServer, rates: { [dollar]: '41.5409' } }),
     userSettings: appServices.userSettings,
   };
-  const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
+  const stay = findRow('ote_rezervasyonkarti', 'rezno', '10003');
   const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data: stay }, io, () => {});
   await open.load();
   const form = open.form!;
@@ -102,10 +102,10 @@ test('who has no cash box of his own says into which one the money goes, also wh
 });
 
 test('what a guest was charged in dollars he pays in the same dollars, whatever they are worth by now', async () => {
-  const { _key, gelistarihi: tarih } = find('ote_rezervasyonkarti', 'rezno', '10003');
+  const { _key, gelistarihi: tarih } = findRow('ote_rezervasyonkarti', 'rezno', '10003');
   const charge = { turu: 'F', odemeturu: 'E', fisno: 'GEC-1', tarih, _key_ote_rezervasyonkarti: _key };
   const dollars = { _key_sis_doviz: dollar, borc: '37.45', dovizkuru: '40.8', yereltutar: '1527.96' };
-  there.colleague('ote_folyoislem_ekle', { kart: { ...charge, ...dollars } }, 'demo');
+  demo.callAsColleague('ote_folyoislem_ekle', { kart: { ...charge, ...dollars } }, 'demo');
   const { form, pays } = await checkOut();
   await pays({ tutar: '880' });
   await pays({ _key_sis_doviz: dollar });
@@ -133,14 +133,14 @@ test.each<[string, Values[], string[]]>([
 ])(
   'a guest owes 300 dollars, of which an advance was cheaper, and 100.880 lira. He pays %s',
   async (_, payments, expected) => {
-    const { _key, gelistarihi: tarih } = find('ote_rezervasyonkarti', 'rezno', '10003');
+    const { _key, gelistarihi: tarih } = findRow('ote_rezervasyonkarti', 'rezno', '10003');
     const dollars = { _key_sis_doviz: dollar, odemeturu: 'E', tarih, _key_ote_rezervasyonkarti: _key };
     for (const kart of [
       { ...dollars, fisno: 'G-1', turu: 'F', borc: '800', dovizkuru: '41.46', yereltutar: '33168' },
       { ...dollars, fisno: 'G-2', turu: 'K', alacak: '500', dovizkuru: '40', yereltutar: '20000' },
       { ...dollars, fisno: 'G-3', turu: 'F', borc: '100000', _key_sis_doviz: 0, dovizkuru: '1' },
     ])
-      expect(there.colleague('ote_folyoislem_ekle', { kart }, 'demo').state).toBe('done');
+      expect(demo.callAsColleague('ote_folyoislem_ekle', { kart }, 'demo').state).toBe('done');
     const { form, pays, leaves } = await checkOut();
     for (const payment of payments) expect(await pays(payment)).toBe('');
     const paid = form.lines('m_odemeler');
@@ -155,7 +155,7 @@ test.each<[string, Values[], string[]]>([
 
 test('a cash box brings its currency to a payment, and the last question names it', async () => {
   const { io, open, pays, leaves } = await checkOut();
-  const dollars = find('scf_kasakart', 'kasakartkodu', 'K03');
+  const dollars = findRow('scf_kasakart', 'kasakartkodu', 'K03');
   expect(await pays({ _key_scf_kasa: dollars, tutar: '10' })).toBe('');
   expect(await pays()).toBe('');
   await leaves();
@@ -183,11 +183,11 @@ test.each([
 );
 
 test('of two bookings with one number the one that was opened is changed', async () => {
-  const { _key: first, ...booking } = find('ote_rezervasyonkarti', 'rezno', '10023');
-  const { reply }: any = send('ote_rezervasyonkarti_ekle', { kart: { ...booking, _key_ote_oda: 0 } });
+  const { _key: first, ...booking } = findRow('ote_rezervasyonkarti', 'rezno', '10023');
+  const { reply }: any = callServer('ote_rezervasyonkarti_ekle', { kart: { ...booking, _key_ote_oda: 0 } });
   const opened = { mod: 'Modify', data: { ...booking, _key: reply.key } };
-  await saveInTest(ReservationForm.def, opened, { server: send }, { coutnotu: 'Taksi 07:00' });
-  const notes = [first, reply.key].map(key => result('ote_rezervasyonkarti_getir', { key }).coutnotu);
+  await saveInTest(ReservationForm.def, opened, { server: callServer }, { coutnotu: 'Taksi 07:00' });
+  const notes = [first, reply.key].map(key => fetchResult('ote_rezervasyonkarti_getir', { key }).coutnotu);
   expect(notes).toEqual([booking.coutnotu, 'Taksi 07:00']);
 });
 
@@ -199,8 +199,8 @@ test.each([
   'with room types checked as %i a guest is offered those of others, behind his own: %s',
   async (value, offers) => {
     set('ote.rezkart.odatipikontrol', value);
-    const guest = find('ote_rezervasyonkarti', 'odatipi', 'DLX') as ReservationRow;
-    const [list] = await openList('Ote9000', RoomList.def, roomListParams(guest));
+    const guest = findRow('ote_rezervasyonkarti', 'odatipi', 'DLX') as ReservationRow;
+    const [list] = await openListTabs('Ote9000', RoomList.def, roomListParams(guest));
     const types = list!.state.rows.map(room => room.odatipi);
     const own = types.filter(type => type === 'DLX');
     expect([types.slice(0, own.length), types.length > own.length]).toEqual([own, offers]);
@@ -212,7 +212,7 @@ const allow = (right: string, isAllowed: boolean) => {
 };
 
 test('who may not change the guests of a booking reads which right he lacks', () => {
-  const booking = find('ote_rezervasyonkarti', 'rezno', '10023');
+  const booking = findRow('ote_rezervasyonkarti', 'rezno', '10023');
   const record = (ReservationList.def.record as (row: Values) => RecordForm)(booking);
   const reads = () => recordAccess(booking, record, hasRight).messages.join();
   expect(reads()).toContain('ote.ote3100.00');
@@ -237,7 +237,7 @@ test.each([
 ])(
   'the guest of booking %s comes today: the question names another day that was booked, %s',
   async (rezno, isNamed) => {
-    await askAtCheckIn(find('ote_rezervasyonkarti', 'rezno', rezno));
+    await askAtCheckIn(findRow('ote_rezervasyonkarti', 'rezno', rezno));
     expect(!!screen.queryByText(/^Geliş tarihi: /)).toBe(isNamed);
     await fireEvent.press(screen.getByRole('button', { name: 'Hayır' }));
   },
@@ -250,9 +250,9 @@ test.each([
 ])(
   'a guest comes, and housekeeping says %s of his room: the question names one that isn’t ready',
   async (odadurum, said) => {
-    const booking = find('ote_rezervasyonkarti', 'rezno', '10023');
+    const booking = findRow('ote_rezervasyonkarti', 'rezno', '10023');
     const kart = { _key_ote_oda: booking._key_ote_oda, odadurum };
-    there.colleague('ote_oda_durumtarihcesi_guncelle', { kart }, 'kat');
+    demo.callAsColleague('ote_oda_durumtarihcesi_guncelle', { kart }, 'kat');
     await askAtCheckIn(booking);
     const named = screen.queryAllByText(/numaralı oda/).map(({ props }) => props.children);
     expect(named).toEqual(said ? [booking.odano + said] : []);
@@ -265,10 +265,10 @@ test.each([false, true])('a maid with the right to fault forms is offered one: %
   allow('ote.ote3200.02', isAllowed);
   await render(
     <DialogHost>
-      <RoomScreen componentId="room" item={find('ote_oda', 'odano', '101') as HousekeepingRoomRow} />
+      <RoomScreen componentId="room" item={findRow('ote_oda', 'odano', '101') as HousekeepingRoomRow} />
     </DialogHost>,
   );
   await fireEvent.press(screen.getByRole('button', { name: 'Arızalı' }));
-  await waitFor(() => expect(find('ote_oda', 'odano', '101').odadurum).toBe('A'));
+  await waitFor(() => expect(findRow('ote_oda', 'odano', '101').odadurum).toBe('A'));
   expect(!!screen.queryByText('Arıza-bakım formu açılsın mı ?')).toBe(isAllowed);
 });

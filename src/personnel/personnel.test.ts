@@ -10,7 +10,7 @@ import { openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import type { ListContext, ListDefinition, RequestPart } from '@/framework/list/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
-import { company } from '../../demo-server/testing.ts';
+import { createDemoCompany } from '../../demo-server/testing.ts';
 import { ExtraPaySlipForm, ExtraPaySlipList } from './deductions/extraPaySlips';
 import { WageGarnishmentForm } from './deductions/wageGarnishmentForm';
 import { leaveRequestReports } from './employeeReports';
@@ -254,19 +254,19 @@ test.each<[string, string, string | null | undefined, boolean]>([
   ['who comes back keeps the day on which he left', '1007', undefined, true],
   ['unless that is taken off his card', '1007', null, false],
 ])('%s', async (_, sicilno, day, hasLeft) => {
-  const { find, send: server } = company();
-  const data = find('per_personel', 'sicilno', sicilno);
+  const { findRow, callServer: server } = createDemoCompany();
+  const data = findRow('per_personel', 'sicilno', sicilno);
   const { act, save } = await openWithSlowRates(EmployeeForm.def, { mod: 'Modify', data }, { server });
   if (day !== undefined) await act(['durum', 'P'], ['istenayrilmatarihi', day]);
   await act(['durum', 'A'], ['gorevi', 'Şef']);
   await save();
-  const { gorevi, istenayrilmatarihi } = find('per_personel', 'sicilno', sicilno);
+  const { gorevi, istenayrilmatarihi } = findRow('per_personel', 'sicilno', sicilno);
   expect([gorevi, !!istenayrilmatarihi]).toEqual(['Şef', hasLeft]);
 });
 
 test('pay that is switched off isn’t payable; what the rest was computed for stands beside what is typed', async () => {
-  const { send: server, result } = company();
-  const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
+  const { callServer: server, fetchResult } = createDemoCompany();
+  const listed = () => fetchResult('per_kidem_ihbar_listele', { limit: 1 })[0];
   const {
     isebaslamatarihi: hired,
     istenayrilmatarihi: day,
@@ -314,8 +314,8 @@ test.each([
   ['empty', null],
   ['as nothing, like that of a new record', '0.0000000000'],
 ])('pay that is switched on later is computed if it was stored %s', async (_, kidemtazminatitutari) => {
-  const { send: server, result } = company();
-  const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
+  const { callServer: server, fetchResult } = createDemoCompany();
+  const listed = () => fetchResult('per_kidem_ihbar_listele', { limit: 1 })[0];
   const before = listed();
   const turn = async (kidemhesapla: string) => {
     const { act, save } = await openWithSlowRates(
@@ -328,7 +328,7 @@ test.each([
   };
   await turn('H');
   expect(listed().netihbarkidem).not.toBe(before.netihbarkidem);
-  result('per_kidem_ihbar_guncelle', { kart: { _key: before._key, kidemtazminatitutari } });
+  fetchResult('per_kidem_ihbar_guncelle', { kart: { _key: before._key, kidemtazminatitutari } });
   await turn('E');
   expect(listed().netihbarkidem).toBe(before.netihbarkidem);
 });
@@ -380,11 +380,11 @@ test.each([
 );
 
 test('what a colleague changes in severance pay in the meantime stays', async () => {
-  const { send: server, result } = company();
-  const [data] = result('per_kidem_ihbar_listele', { limit: 1 });
+  const { callServer: server, fetchResult } = createDemoCompany();
+  const [data] = fetchResult('per_kidem_ihbar_listele', { limit: 1 });
   const { act, save } = await openWithSlowRates(SeverancePayForm.def, { mod: 'Modify', data }, { server });
   await act(['ihbarhesapla', 'H']);
-  result('per_kidem_ihbar_guncelle', { kart: { _key: data._key, maas: '99000' } });
+  fetchResult('per_kidem_ihbar_guncelle', { kart: { _key: data._key, maas: '99000' } });
   expect(await save()).toMatchObject({ maas: expect.stringMatching(/^99000/), ihbartazminattutari: null });
 });
 
@@ -419,7 +419,7 @@ test.each<[string, Values, string | undefined]>([
   const { form: parentForm, app } = await openWithSlowRates(
     EmployeeForm.def,
     { mod: 'New' },
-    { server: company().send },
+    { server: createDemoCompany().callServer },
   );
   const opening = { parentForm, linesField: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
   const accepted = jest.fn();
@@ -435,7 +435,7 @@ test('a fixed payment whose kind was changed keeps the item of its own kind only
   const { form: parentForm, app } = await openWithSlowRates(
     EmployeeForm.def,
     { mod: 'New' },
-    { server: company().send },
+    { server: createDemoCompany().callServer },
   );
   const opening = { parentForm, linesField: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
   const accepted = jest.fn();
@@ -466,7 +466,11 @@ test.each<[string, { def: FormDefinition }, Values, string[]]>([
     ['Oğuz Narsöken', 'Toplam Tutar: 48 000,00', 'Aylık Kesinti Tutarı: 6 000,00'],
   ],
 ])('the question before saving %s names employee and amount', async (_, { def }, edits, expected) => {
-  const { open, act } = await openWithSlowRates(def, { mod: 'New' }, { server: company().send });
+  const { open, act } = await openWithSlowRates(
+    def,
+    { mod: 'New' },
+    { server: createDemoCompany().callServer },
+  );
   const person = { _key: 5, sicilno: '1002', adisoyadi: 'Oğuz Narsöken' };
   await act(...Object.entries({ _key_per_personel: person, tarih: today(), ...edits }));
   expect(await recordConfirmationTexts(open)).toEqual(expect.arrayContaining(expected));
@@ -474,16 +478,18 @@ test.each<[string, { def: FormDefinition }, Values, string[]]>([
 
 describe('an advance for which a timesheet exists', () => {
   const demo = () => {
-    const { result, send } = company();
-    const sheets: Values[] = result('per_personel_puantaj_listele');
+    const { fetchResult, callServer } = createDemoCompany();
+    const sheets: Values[] = fetchResult('per_personel_puantaj_listele');
     const isIn = (slip: Values) => (sheet: Values) =>
       sheet._key_per_personel === slip._key_per_personel &&
       sheet.duzenlemetarihi.slice(0, 7) === slip.tarih.slice(0, 7);
-    const slip: Values = result('per_ekodemekesinti_fisleri_listele', { limit: 500 }).find(
+    const slip: Values = fetchResult('per_ekodemekesinti_fisleri_listele', { limit: 500 }).find(
       (one: Values) => one.turu === 'K' && sheets.some(isIn(one)),
     );
-    const other = result('per_personel_listele').find((one: Values) => one._key !== slip._key_per_personel);
-    return { send, slip, other, name: slip.personeladisoyadi as string };
+    const other = fetchResult('per_personel_listele').find(
+      (one: Values) => one._key !== slip._key_per_personel,
+    );
+    return { send: callServer, slip, other, name: slip.personeladisoyadi as string };
   };
 
   test.each<[string, (other: Values) => Values, boolean]>([

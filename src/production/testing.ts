@@ -3,8 +3,8 @@ import * as demo from '../../demo-server/testing.ts';
 
 /** The demo company, and its work orders by their code. */
 export function company() {
-  const { send, result } = demo.company();
+  const { callServer, fetchResult } = demo.createDemoCompany();
   const findWorkOrder = (code: string): Values =>
-    result('ure_is_emri_listele', { limit: 50 }).find((row: Values) => row.isemrikodu === code);
-  return { send, result, work: findWorkOrder };
+    fetchResult('ure_is_emri_listele', { limit: 50 }).find((row: Values) => row.isemrikodu === code);
+  return { send: callServer, result: fetchResult, work: findWorkOrder };
 }

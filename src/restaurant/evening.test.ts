@@ -6,7 +6,7 @@ import { sumField, toBigOrZero } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
 import type { Fault } from '../../demo-server/switches.ts';
-import { aMinutePasses, company } from '../../demo-server/testing.ts';
+import { advanceClockByMinute, createDemoCompany } from '../../demo-server/testing.ts';
 import { createBoardHalls, withOrders } from './board/boardTables';
 import { fetchTableLines } from './openTable/unpaidLines';
 import { type CounterSale, createOrder } from './order/counterSale';
@@ -24,16 +24,16 @@ jest.mock('@/platform/network', () => ({
   systemMayResend: true,
 }));
 
-const there = company();
-there.enter();
-Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
+const demo = createDemoCompany();
+demo.setLoggedInUser();
+Object.assign(data, { anadovizkey: demo.findRow('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
 let minute = 0;
 const nextMinute = () => {
   const at = new Date(2030, 0, 1, 10, ++minute);
-  there.at(`2030-01-01 ${at.toTimeString().slice(0, 8)}`);
+  demo.setClock(`2030-01-01 ${at.toTimeString().slice(0, 8)}`);
 };
 beforeEach(() => {
-  there.well();
+  demo.clearFaults();
   nextMinute();
 });
 
@@ -42,7 +42,7 @@ async function device(place: number) {
   const network = { answers: true };
   const app = createTestServices({
     server: (method, args): CallOutcome =>
-      network.answers ? there.send(method, args) : { state: 'unknown' },
+      network.answers ? demo.callServer(method, args) : { state: 'unknown' },
     answers: { 'Uyarı!': 'Gönder' },
   });
   const restaurantData = (await fetchRestaurantData(app)) as RestaurantData;
@@ -107,8 +107,8 @@ async function take(
 
 /** The kitchen has it, but neither that is heard nor whether it is there. */
 async function sendUnheard(order: PendingOrder): Promise<void> {
-  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
-  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
+  demo.addFault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
+  demo.addFault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
   expect(await order.send()).toBe(false);
 }
 
@@ -153,16 +153,16 @@ async function tillFor(on: Device, order: CounterSale): Promise<BillPayment> {
 }
 
 test('a board that opens on a bad network takes credit cards all the same', async () => {
-  there.fault({ kind: 'silent', method: 'scf_odeme_plani_listele', times: 2 });
+  demo.addFault({ kind: 'silent', method: 'scf_odeme_plani_listele', times: 2 });
   expect((await device(0)).restaurantData.paymentPlans.map(plan => plan.aciklama)).toContain('KREDİ KARTI');
 });
 
 /** All that was ever cooked for a table, and what was paid for it. */
 function booksOf(table: Table): { cooked: string[]; due: string; paid: string } {
-  const all: Row[] = there.result('rst_siparis_listele', { limit: 500 });
+  const all: Row[] = demo.fetchResult('rst_siparis_listele', { limit: 500 });
   const own = all.filter(order => sameKey(order._key_rst_masa, table._key));
-  const lines = own.flatMap(order => there.result('rst_siparis_getir', { key: order._key }).m_kalemler);
-  const paid: Row[] = there.result('rst_tahsilat_listele', { limit: 500 });
+  const lines = own.flatMap(order => demo.fetchResult('rst_siparis_getir', { key: order._key }).m_kalemler);
+  const paid: Row[] = demo.fetchResult('rst_tahsilat_listele', { limit: 500 });
   return {
     cooked: lines.map((line: Row) => `${Number(line.miktar)} ${line.stokadi}`).sort(),
     due: totalAmount(lines).toFixed(2),
@@ -187,7 +187,7 @@ test.each(FAULTS.flatMap(kind => STEPS.map((step, at) => [kind, step, at] as con
     const masano = String(1 + (minute % 2));
     const [first, second, cashier] = await Promise.all([device(0), device(1), device(2)]);
     const before = booksOf((await tableOf(first, masano)).table);
-    const hits = (step: number, method: string) => step === at && there.fault({ kind, method });
+    const hits = (step: number, method: string) => step === at && demo.addFault({ kind, method });
 
     const one = await take(first, masano, ['Çay', 'Ayran']);
     hits(0, 'rst_masa_siparis_ekle');
@@ -218,7 +218,7 @@ test.each([
     const drinks = await take(cashier, masano, ['Su']);
     await drinks.order.send();
     const { order } = await take(waiter, masano, ['Çay', 'Ayran']);
-    there.fault({ kind, method: 'rst_masa_siparis_ekle' });
+    demo.addFault({ kind, method: 'rst_masa_siparis_ekle' });
     const { callServer } = waiter.io;
     waiter.io.callServer = async (method, args) => {
       const outcome = await callServer(method, args);
@@ -232,7 +232,7 @@ test.each([
 
     await until(async () => (await pay(cashier, masano)).save());
     waiter.network.answers = true;
-    aMinutePasses();
+    advanceClockByMinute();
     await order.checkSentOrder();
     expect([order.state.get(), order.lines.get().length]).toEqual(['typing', 2 * left]);
     const { table } = await tableOf(cashier, masano);
@@ -251,7 +251,7 @@ test('a new table’s order without an answer went to another table with its gue
   await sendUnheard(order);
   await moveTable(waiter, '10', '11');
   await (await take(waiter, '11', ['Ayran'])).order.send();
-  aMinutePasses();
+  advanceClockByMinute();
   nextMinute();
   await order.checkSentOrder();
   // It may be this tea or a colleague's: the waiter is asked before it is sent again.
@@ -266,7 +266,7 @@ test('two tables are joined and paid while a waiter waits for his answer: he is 
   await sendUnheard(order);
   await moveTable(waiter, '10', '11');
   await until(async () => (await pay(waiter, '11')).save());
-  aMinutePasses();
+  advanceClockByMinute();
   nextMinute();
   await order.checkSentOrder();
   expect(order.state.get()).toBe('unknown');
@@ -340,15 +340,15 @@ test('dishes that are added while nobody knows go out alone, once the others are
 test('an order that was thought lost and was changed since: only the difference goes out', async () => {
   const waiter = await device(0);
   const { order } = await take(waiter, '18', ['Ayran']);
-  there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
+  demo.addFault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
   await order.send();
-  aMinutePasses();
+  advanceClockByMinute();
   nextMinute();
   await order.checkSentOrder();
   const [line] = order.lines.get();
   // It arrives all the same, when everybody has looked already.
   const late = waiter.io.calls.findLast(call => call.method === 'rst_masa_siparis_ekle')!;
-  there.send(late.method, late.args);
+  demo.callServer(late.method, late.args);
   order.changeQuantity(line!, 1);
   order.changeQuantity(order.lines.get()[0]!, 1);
   expect(await order.send()).toBe(true);
@@ -363,8 +363,8 @@ test.each([
   const [before, after] = await Promise.all([device(0), device(0)]);
   const { order, kept } = await take(before, '16', ['Künefe']);
   const { cooked } = booksOf(order.place.table!);
-  there.fault({ kind: 'closed', method: 'rst_masa_siparis_ekle' });
-  if (times) there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele', times });
+  demo.addFault({ kind: 'closed', method: 'rst_masa_siparis_ekle' });
+  if (times) demo.addFault({ kind: 'silent', method: 'rst_masa_siparis_listele', times });
   expect(await order.send()).toBe(true);
   await new Promise(setImmediate);
   const next = new PendingOrder(order.place, after.io, {
@@ -385,10 +385,10 @@ test.each([
 ] as const)('a sale over the counter, when its answer is %s, is sold and paid once', async (kind, times) => {
   const on = await device(0);
   const sales = () =>
-    there.result('rst_siparis_listele', { limit: 500 }).filter((one: Row) => one.siparisturu === 'S');
+    demo.fetchResult('rst_siparis_listele', { limit: 500 }).filter((one: Row) => one.siparisturu === 'S');
   const before = sales().length;
   const { order, till } = await serve(on, 'Çay');
-  there.fault({ kind, method: 'rst_selfservis_ekle' });
+  demo.addFault({ kind, method: 'rst_selfservis_ekle' });
   await until(() => till.save());
   await new Promise(setImmediate);
   expect(order.lines.get()).toEqual([]);
@@ -400,7 +400,7 @@ test.each([
 test('the next guest at the counter waits for no look at the last sale, and what the network has doubled is said all the same', async () => {
   const on = await device(0);
   const sales = () =>
-    there.result('rst_siparis_listele', { limit: 500 }).filter((one: Row) => one.siparisturu === 'S');
+    demo.fetchResult('rst_siparis_listele', { limit: 500 }).filter((one: Row) => one.siparisturu === 'S');
   const before = sales().length;
   let answer = () => {};
   const later = new Promise<void>(resolve => {
@@ -411,13 +411,13 @@ test('the next guest at the counter waits for no look at the last sale, and what
     if (method === ORDER_METHODS.listMethod) await later;
     return callServer(method, ...rest);
   };
-  there.fault({ kind: 'closed', method: 'rst_selfservis_ekle' });
+  demo.addFault({ kind: 'closed', method: 'rst_selfservis_ekle' });
   const first = await serve(on, 'Çay');
   for (let guest = 0; guest < 3; guest++) {
     if (guest) await first.order.addDish(dishOf(on, 'Çay'));
     const till = guest ? await tillFor(on, first.order) : first.till;
     expect(await till.save()).toBe(true);
-    aMinutePasses();
+    advanceClockByMinute();
     nextMinute();
   }
   answer();
@@ -433,10 +433,10 @@ test.each([
   async (kind, left, sold) => {
     const on = await device(0);
     const { order, till } = await serve(on, 'Filtre Kahve');
-    there.fault({ kind, method: 'rst_selfservis_ekle' });
-    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    demo.addFault({ kind, method: 'rst_selfservis_ekle' });
+    demo.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
     expect([await till.save(), order.state.get()]).toEqual([false, 'unknown']);
-    aMinutePasses();
+    advanceClockByMinute();
     nextMinute();
     await order.checkSentOrder();
     expect([order.state.get(), order.lines.get().length, order.storedSales.get()]).toEqual([
@@ -460,11 +460,11 @@ test.each([
     const guests: CounterSale[] = [];
     for (const kind of [first, second]) {
       const { till } = await serve(on, 'Çay', guests);
-      there.fault({ kind, method: 'rst_selfservis_ekle' });
-      there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+      demo.addFault({ kind, method: 'rst_selfservis_ekle' });
+      demo.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
       await till.save();
     }
-    aMinutePasses();
+    advanceClockByMinute();
     nextMinute();
     // The second time it is known which sale is whose: then one that is there twice is told.
     for (const order of [...guests, ...guests]) await order.checkSentOrder();
@@ -478,9 +478,9 @@ test('a sale that never arrived isn’t found in the next guest’s equal one, w
   const on = await device(0);
   const guests: CounterSale[] = [];
   const first = await serve(on, 'Çay', guests);
-  there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
+  demo.addFault({ kind: 'silent', method: 'rst_selfservis_ekle' });
   await first.till.save();
-  aMinutePasses();
+  advanceClockByMinute();
   nextMinute();
   const next = await serve(on, 'Çay', guests);
   const { callServer } = on.io;
@@ -509,11 +509,11 @@ test('a sale that never arrived isn’t found in the one before it, also by the 
   await till.save();
   await order.addDish(dishOf(on, 'Çay'));
   const next = await tillFor(on, order);
-  there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
+  demo.addFault({ kind: 'silent', method: 'rst_selfservis_ekle' });
   await next.save();
   // What the app remembers of the records ends with it.
   data.loginNumber++;
-  aMinutePasses();
+  advanceClockByMinute();
   nextMinute();
   await order.checkSentOrder();
   expect([order.state.get(), order.lines.get().length]).toEqual(['typing', 1]);
@@ -522,13 +522,13 @@ test('a sale that never arrived isn’t found in the one before it, also by the 
 test('a sale without an answer is found again when the house has sold sixty more', async () => {
   const on = await device(0);
   const { order, till } = await serve(on, 'Çay');
-  there.fault({ kind: 'cut', method: 'rst_selfservis_ekle' });
-  there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+  demo.addFault({ kind: 'cut', method: 'rst_selfservis_ekle' });
+  demo.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
   await till.save();
   const { method, args } = on.io.calls.findLast(call => call.method === 'rst_selfservis_ekle')!;
-  aMinutePasses();
+  advanceClockByMinute();
   nextMinute();
-  for (let others = 0; others < 60; others++) there.send(method, args);
+  for (let others = 0; others < 60; others++) demo.callServer(method, args);
   await order.checkSentOrder();
   expect([order.lines.get().length, order.storedSales.get(), order.problem.get()]).toEqual([0, 1, '']);
 });
@@ -600,7 +600,7 @@ test('money without an answer, and the table is moved to others: it isn’t call
   await (await take(waiter, '8', ['Su'])).order.send();
   await (await take(waiter, '9', ['Ayran'])).order.send();
   const till = await pay(cashier, '8');
-  there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
+  demo.addFault({ kind: 'silent', method: 'rst_selfservis_ekle' });
   const { callServer } = cashier.io;
   cashier.io.callServer = async (method, args) => {
     const outcome = await callServer(method, args);
@@ -618,7 +618,7 @@ test('an order that got lost isn’t found in the same dish that was moved there
   await (await take(waiter, '8', ['Künefe'])).order.send();
   await new Promise(setImmediate);
   const { order } = await take(waiter, '10', ['Künefe']);
-  there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
+  demo.addFault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
   expect(await order.send()).toBe(false);
   const to = await moveTable(waiter, '8', '10');
   expect(await order.send()).toBe(true);
@@ -630,7 +630,7 @@ test('a dish is refused while its table is joined with one that has the same: it
   await (await take(waiter, '7', ['Su'])).order.send();
   await (await take(other, '6', ['Künefe'])).order.send();
   const { order } = await take(waiter, '7', ['Künefe']);
-  there.fault({ kind: 'refused', method: 'rst_masa_siparis_ekle' });
+  demo.addFault({ kind: 'refused', method: 'rst_masa_siparis_ekle' });
   const { callServer } = waiter.io;
   waiter.io.callServer = async (method, args) => {
     const outcome = await callServer(method, args);
@@ -652,7 +652,7 @@ test('an order without an answer, and its new table is moved: it isn’t called 
   const { order } = await take(waiter, '4', ['Künefe']);
   await sendUnheard(order);
   await moveTable(colleague, '4', '10');
-  aMinutePasses();
+  advanceClockByMinute();
   nextMinute();
   await order.checkSentOrder();
   // Only the waiter can say that it is this one.

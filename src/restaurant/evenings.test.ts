@@ -7,7 +7,7 @@
 import { writeFileSync } from 'node:fs';
 import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { company, type Dice, dice } from '../../demo-server/testing.ts';
+import { createDemoCompany, createRandom, type Random } from '../../demo-server/testing.ts';
 import type { Board } from './board/board';
 import type { Deliveries } from './delivery/deliveries';
 import type { CounterPlace, CounterSale } from './order/counterSale';
@@ -27,7 +27,7 @@ const BAD = [4, 6, 12, 17, 22, 28, 30, 36, 40, 69, 230, 252, 388, 451, 471, 515,
 const [first, last = first] = (process.env.SEEDS ?? '').split('-').map(Number) as [number, number?];
 const SEEDS = first ? Array.from({ length: last! - first + 1 }, (_, i) => first + i) : BAD;
 
-const there = company();
+const demo = createDemoCompany();
 const settled = async () => {
   for (let i = 0; i < 3; i++) await new Promise(setImmediate);
 };
@@ -51,7 +51,7 @@ interface Dish {
 }
 
 class Evening {
-  readonly die: Dice;
+  readonly die: Random;
   readonly log: string[] = [];
   readonly dishes: Dish[] = [];
   /** Tags of what the kitchen has. */
@@ -65,7 +65,7 @@ class Evening {
   minute = 0;
 
   constructor(readonly seed: number) {
-    this.die = dice(seed);
+    this.die = createRandom(seed);
   }
 
   tell(text: string): void {
@@ -76,14 +76,14 @@ class Evening {
     this.now += 1000;
     this.minute++;
     const at = new Date(2030, 0, 1, 10, 0, this.minute);
-    there.at(`2030-01-01 ${at.toTimeString().slice(0, 8)}`);
+    demo.setClock(`2030-01-01 ${at.toTimeString().slice(0, 8)}`);
   }
 
   /** Something arrives: not always what was sent first. */
   async arrive(): Promise<void> {
     const at = this.die.chance(0.6)
       ? 0
-      : Math.floor(this.die.of([0.1, 0.3, 0.5, 0.7, 0.9]) * this.events.length);
+      : Math.floor(this.die.pick([0.1, 0.3, 0.5, 0.7, 0.9]) * this.events.length);
     const [event] = this.events.splice(at, 1);
     this.tick();
     event?.run();
@@ -120,7 +120,7 @@ class Phone {
     const kind = evening.isWell
       ? 'fine'
       : write
-        ? die.of([
+        ? die.pick([
             'fine',
             'fine',
             'fine',
@@ -134,10 +134,21 @@ class Phone {
             'unsent',
             'lost',
           ] as const)
-        : die.of(['fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'silent'] as const);
+        : die.pick([
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'silent',
+          ] as const);
     const what = `${this.name} ${method} ${args?.params ? Object.keys(args.params)[0] : ''}`;
     const serve = (): CallOutcome => {
-      const outcome = there.colleague(method, args, this.user);
+      const outcome = demo.callAsColleague(method, args, this.user);
       if (outcome.state === 'done')
         for (const one of args?.kart?.__siparisler ?? []) evening.cooked.add(one.digersiparisnotlari);
       if (write)
@@ -199,7 +210,7 @@ class Phone {
     if (this.app.board.stage.get() !== 'open' || !this.app.board.restaurantData.paymentPlans.length)
       return this.open(tries + 1);
     this.app.board.restaurantData.waiter.set(
-      there.find('rst_garson', 'kodu', String(1001 + this.waiter))._key,
+      demo.findRow('rst_garson', 'kodu', String(1001 + this.waiter))._key,
     );
   }
 }
@@ -278,11 +289,11 @@ function load(phone: Phone): App {
     const { data } = require('@/core/data');
     const { zxcommon } = require('@/core/zxcommon');
     zxcommon.getAuth = () => true;
-    Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
-    data.kullaniciKey = there.find('sis_kullanici', 'kullaniciadi', phone.user)._key;
+    Object.assign(data, { anadovizkey: demo.findRow('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
+    data.kullaniciKey = demo.findRow('sis_kullanici', 'kullaniciadi', phone.user)._key;
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: phone.user, password: phone.user };
-    data.ontanimli__key_rst_garson = there.find('rst_garson', 'kodu', '1001')._key;
-    data.ontanimli_sube_key = there.result('rst_salon_listele', { limit: 5 })[0]._key_sis_sube;
+    data.ontanimli__key_rst_garson = demo.findRow('rst_garson', 'kodu', '1001')._key;
+    data.ontanimli_sube_key = demo.fetchResult('rst_salon_listele', { limit: 5 })[0]._key_sis_sube;
     const { createTestServices } = require('@/framework/form/testing');
     const services: AppServices = {
       ...createTestServices(),
@@ -322,7 +333,7 @@ class Person {
     readonly evening: Evening,
   ) {}
 
-  private get die(): Dice {
+  private get die(): Random {
     return this.evening.die;
   }
 
@@ -340,10 +351,10 @@ class Person {
     const dishes = restaurantData.menu
       .flatMap(heading => heading.__urunler)
       .filter(one => Number(one.fiyat1) > 0);
-    for (let i = this.die.of([1, 1, 2]); i > 0; i--) {
-      order.setChoices({ person: this.die.of(['1', '1', '2']) });
+    for (let i = this.die.pick([1, 1, 2]); i > 0; i--) {
+      order.setChoices({ person: this.die.pick(['1', '1', '2']) });
       // Often the same ones: nobody may take one for another.
-      const line = await order.addDish(this.die.of(dishes.slice(0, 3)));
+      const line = await order.addDish(this.die.pick(dishes.slice(0, 3)));
       if (!line) continue;
       const tag = `${this.phone.name}${this.evening.dishes.length}`;
       order.changeLine(line.kalemid, { digersiparisnotlari: tag });
@@ -359,7 +370,7 @@ class Person {
   }
 
   private get table(): Table {
-    return this.die.of(this.phone.app.board.shownHall.__masalar.slice(0, 3));
+    return this.die.pick(this.phone.app.board.shownHall.__masalar.slice(0, 3));
   }
 
   private order(table: Table): PendingOrder {
@@ -407,7 +418,7 @@ class Person {
       void order.send();
     }
     if (!all && open.allLines.get().length && this.die.chance(0.5))
-      open.showPerson(Number(this.die.of(open.allLines.get()).kisino));
+      open.showPerson(Number(this.die.pick(open.allLines.get()).kisino));
     const isReady = await runUnlessBusy(
       open.isBusy,
       async () => (await isComplete(order)) && open.ensureReloaded(),
@@ -514,9 +525,9 @@ const DOES = [
 
 /** All orders that the server has, with all their lines. */
 const books = (): Row[] =>
-  there
-    .result('rst_siparis_listele', { limit: 1000 })
-    .map((one: Row) => there.result('rst_siparis_getir', { key: one._key }));
+  demo
+    .fetchResult('rst_siparis_listele', { limit: 1000 })
+    .map((one: Row) => demo.fetchResult('rst_siparis_getir', { key: one._key }));
 
 const plain = (sum: string) => sum.replace(/[^\d,]/g, '').replace(',', '.');
 const counted = (all: readonly string[]) =>
@@ -526,11 +537,11 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
   const evening = new Evening(seed);
   jest.spyOn(Date, 'now').mockImplementation(() => evening.now);
   const faults: string[] = [];
-  there.well();
-  there.reset();
+  demo.clearFaults();
+  demo.resetData();
   // Another one who works here tonight.
-  const cashier = there.find('sis_kullanici', 'kullaniciadi', 'satis');
-  there.result('sis_kullanici_guncelle', { kart: { ...cashier, rol: 'garson' } });
+  const cashier = demo.findRow('sis_kullanici', 'kullaniciadi', 'satis');
+  demo.fetchResult('sis_kullanici_guncelle', { kart: { ...cashier, rol: 'garson' } });
   const phones = [
     new Phone(evening, 'A', 'demo', 0),
     new Phone(evening, 'B', 'garson', 0),
@@ -552,8 +563,8 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
   };
 
   for (let step = 0; step < 250; step++) {
-    const person = evening.die.of(people);
-    const does = evening.die.of(DOES);
+    const person = evening.die.pick(people);
+    const does = evening.die.pick(DOES);
     if (!evening.die.chance(0.2)) await evening.arrive();
     else if (does === 'isKilled') await person.isKilled();
     else {

@@ -13,7 +13,7 @@ import { type CallOutcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { createTestServices } from '@/framework/form/testing';
 import { paymentTerminal } from '@/platform/paymentTerminal';
-import { company } from '../../demo-server/testing.ts';
+import { createDemoCompany } from '../../demo-server/testing.ts';
 import { createBoardHalls } from './board/boardTables';
 import { DeliveryLines } from './delivery/DeliveryLines';
 import { Deliveries } from './delivery/deliveries';
@@ -121,7 +121,7 @@ const parameters = (set: Row) => {
 
 /** What a kebab costs where prices have their VAT on top: as its waiter reads it, and as its table has it. */
 async function onTheTerrace(change: Partial<OrderLine> = {}): Promise<string[]> {
-  const app = createTestServices({ server: company().send });
+  const app = createTestServices({ server: createDemoCompany().callServer });
   const restaurantData = (await fetchRestaurantData(app))!;
   await preloadParts(restaurantData);
   const hall = createBoardHalls(restaurantData.halls).find(one => one.salonadi === 'Teras')!;
@@ -204,18 +204,18 @@ async function inEuros(): Promise<unknown[]> {
 
 /** On which day's rate a bar takes euros that never closes its board. On Sundays there are none, on Mondays from nine on. */
 async function overnight(): Promise<(string | undefined)[]> {
-  const there = company('demo', 2);
-  Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TRY')._key, anadovizadi: 'TRY' });
-  const app = createTestServices({ server: there.send });
+  const demo = createDemoCompany('demo', 2);
+  Object.assign(data, { anadovizkey: demo.findRow('sis_doviz', 'adi', 'TRY')._key, anadovizadi: 'TRY' });
+  const app = createTestServices({ server: demo.callServer });
   const euro = (rows: Row[]) => rows.find(row => row.adi === 'EUR');
   const rates = ['12', '14'].map(day => {
-    there.at('2026-12-14 10:00:00');
-    return [day, euro(there.result(methods.dovizKuru, { tarih: `2026-12-${day}` }))!.kur1];
+    demo.setClock('2026-12-14 10:00:00');
+    return [day, euro(demo.fetchResult(methods.dovizKuru, { tarih: `2026-12-${day}` }))!.kur1];
   });
   const restaurantData = (await fetchRestaurantData(app))!;
   const days: (string | undefined)[] = [];
   for (const time of ['13 22:00', '14 00:01', '14 08:59', '14 09:01']) {
-    there.at(`2026-12-${time}:00`);
+    demo.setClock(`2026-12-${time}:00`);
     correctClock(`2026-12-${time}:00`);
     await refreshRestaurantData(app, restaurantData);
     const now = euro(restaurantData.currencies)?.kur;

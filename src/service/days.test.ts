@@ -4,7 +4,13 @@ import type { AppServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { company, dice, hands, ODD, walkDays } from '../../demo-server/testing.ts';
+import {
+  CALL_FAULTS,
+  createDemoCompany,
+  createRandom,
+  createTypist,
+  testRandomDays,
+} from '../../demo-server/testing.ts';
 
 /**
  * Plays random days of a technician who opens, changes and saves service forms, while the network fails, the app is
@@ -69,16 +75,16 @@ const text = (key: unknown) => String((key as Values)?._key ?? key);
 const FORM = 'shy_servisformu';
 const STEP = '_key_shy_servisformu_tipi_sureci';
 async function walk(seed: number, where: number): Promise<void> {
-  const { chance, below, of: one } = dice(seed);
+  const { chance, integerBelow, pick: one } = createRandom(seed);
   const log: string[] = [];
   const tell = (line: string) => void log.push(`${new Date().toISOString().slice(11, 19)} ${line}`);
   mockDevice.files.clear();
-  const there = company('demo', where);
-  const chosen = await there.session();
-  const processes: Values[] = there.result('shy_servisformu_tipi_sureci_getir');
+  const demo = createDemoCompany('demo', where);
+  const chosen = await demo.fetchLoginData();
+  const processes: Values[] = demo.fetchResult('shy_servisformu_tipi_sureci_getir');
   const signs = (key: unknown) =>
     processes.find(each => text(each) === text(key))?.mobilimzapenceresiac === 't';
-  const rows = (): Values[] => there.result(`${FORM}_listele`, { limit: 1000 });
+  const rows = (): Values[] => demo.fetchResult(`${FORM}_listele`, { limit: 1000 });
   const rowOf = (key: unknown) => rows().find(each => text(each) === text(key));
   const openForms = () =>
     rows()
@@ -90,7 +96,7 @@ async function walk(seed: number, where: number): Promise<void> {
         text(each._key_shy_servisformu_tipi) === text(row._key_shy_servisformu_tipi) &&
         each.kapanissureci !== 't',
     );
-  const signatures = (): Values[] => there.result(`${FORM}_imza_listele`, { limit: 1000 });
+  const signatures = (): Values[] => demo.fetchResult(`${FORM}_imza_listele`, { limit: 1000 });
 
   // ---- what happens, in order
   let at = 0;
@@ -112,7 +118,7 @@ async function walk(seed: number, where: number): Promise<void> {
    */
   function work(method: string, args: Values, sentAt?: number): CallOutcome {
     const before = method === `${FORM}_imza_sil` ? signatures() : [];
-    const outcome = there.send(method, args);
+    const outcome = demo.callServer(method, args);
     const sent = args.kart ?? {};
     if (outcome.state !== 'done') return outcome;
     if (method === `${FORM}_listele`)
@@ -157,7 +163,7 @@ async function walk(seed: number, where: number): Promise<void> {
 
   /** A colleague adds material to a form. */
   function addMaterial({ _key }: Values): CallOutcome {
-    const office = there.another('teknisyen');
+    const office = demo.logInColleague('teknisyen');
     const { _key: shy_key } = resultOf(office('shy_getir', { shy_key: _key })) as Values;
     const codes = { barkod_seri_bilgisi: [{ no: '2000042000011', miktar: '1' }], kalem_index: null };
     office('shy_barkod_islem', { shy_key, islem_tipi: 'barkod', ...codes, params: {} });
@@ -173,7 +179,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const step = one(stepsOf(row).filter(each => !signs(each)));
     const change = step && chance(0.5) ? { [STEP]: step._key } : { oncelik: '2' };
     if (STEP in change) movedOn.add(text(row));
-    const { state } = there.colleague(
+    const { state } = demo.callAsColleague(
       `${FORM}_guncelle`,
       { kart: { _key: row._key, ...change } },
       'teknisyen',
@@ -201,9 +207,10 @@ async function walk(seed: number, where: number): Promise<void> {
     const callServer: ServerCall = async (method, args = {}, { ms = 60_000 } = {}) => {
       if (!isOn()) return never;
       const isWork = /_(islem|ekle|guncelle|sil)$/.test(method);
-      const odd = isBad && chance(isWork ? 0.3 : 0.07) ? one(ODD) : undefined;
+      const odd = isBad && chance(isWork ? 0.3 : 0.07) ? one(CALL_FAULTS) : undefined;
       const kills = isBad && chance(isWork ? 0.05 : 0.01);
-      const late = isBad && chance(0.05) ? 5000 + below(40_000) : 50 + below(isBad ? 2000 : 100);
+      const late =
+        isBad && chance(0.05) ? 5000 + integerBelow(40_000) : 50 + integerBelow(isBad ? 2000 : 100);
       if (odd || kills || isWork)
         tell(`  ${method} ${args.islem_tipi ?? ''} ${odd ?? ''} ${kills ? 'KILLED' : ''} ${late}`);
       if (args.islem_tipi === 'shy_save') arrived.set(writing, false);
@@ -217,7 +224,7 @@ async function walk(seed: number, where: number): Promise<void> {
       if (isBad && chance(0.02)) colleague();
       if (odd === 'refused') return alive({ state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] });
       if (odd === 'failed') return alive({ state: 'refused', reply: { code: 501 }, reasons: ['Olmadı'] });
-      if (odd === 'lost') there.fault({ kind: 'lost', method });
+      if (odd === 'lost') demo.addFault({ kind: 'lost', method });
       if (odd === 'closed') work(method, args);
       const outcome = work(method, args);
       if (kills) return kill();
@@ -261,7 +268,7 @@ async function walk(seed: number, where: number): Promise<void> {
       askUser: askUserWith(ask),
       showMessage: said => tell(`  ! ${said}`),
     };
-    return { isOn, io, sign, call: callServer, pop, form, list, signature, row, ...hands(alive) };
+    return { isOn, io, sign, call: callServer, pop, form, list, signature, row, ...createTypist(alive) };
   }
   function kill(): Promise<never> {
     tell('  KILLED');
@@ -306,7 +313,7 @@ async function walk(seed: number, where: number): Promise<void> {
       }
     }
     if (!app.isOn()) {
-      await jest.advanceTimersByTimeAsync(3000 + below(60_000));
+      await jest.advanceTimersByTimeAsync(3000 + integerBelow(60_000));
       app = launch();
       tell('launched');
       beside = visitList();
@@ -342,7 +349,7 @@ async function walk(seed: number, where: number): Promise<void> {
       if (isClosed()) return;
       if (isBad && chance(0.3)) break;
       if (chance(0.3)) {
-        await app.fill(form, 'ilgilikisi', `Kişi ${at}`);
+        await app.fillField(form, 'ilgilikisi', `Kişi ${at}`);
         await form.waitForRules();
       }
       if (chance(0.2)) await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
@@ -350,23 +357,23 @@ async function walk(seed: number, where: number): Promise<void> {
     if (!isClosed()) await service.leave();
     if (!isClosed()) service.onScreenRemoved();
   }
-  const account = there.find('scf_carikart', 'carikartkodu', '120.003');
-  const type = there.find('shy_servisformu_tipi', 'kodu', 'ATL');
+  const account = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
+  const type = demo.findRow('shy_servisformu_tipi', 'kodu', 'ATL');
   const doings = {
     async bringsOne() {
       await edit({}, async form => {
         const job = form.values.aciklama || `İş ${++at}`;
-        await app.fill(form, 'fisno', job.replace('İş ', 'SRV9'));
+        await app.fillField(form, 'fisno', job.replace('İş ', 'SRV9'));
         form.setAsUser('_key_scf_carikart', account, account);
         form.setAsUser('_key_shy_servisformu_tipi', type, type);
-        await app.fill(form, 'aciklama', job);
+        await app.fillField(form, 'aciklama', job);
       });
     },
     async changesOne() {
       const data = one(openForms());
       await edit({ mod: 'Modify', data }, form => {
         if (chance(0.6)) form.setAsUser(STEP, one(stepsOf(data))._key);
-        else return app.fill(form, 'ilgilikisi', `Kişi ${++at}`);
+        else return app.fillField(form, 'ilgilikisi', `Kişi ${++at}`);
       });
     },
     async movesOneOn() {
@@ -375,7 +382,7 @@ async function walk(seed: number, where: number): Promise<void> {
       await wait(5000);
       const row: any = one(openForms());
       const process: any = one(stepsOf(row).filter(each => text(each) !== text(row[STEP])));
-      const solution = text(there.find('shy_soruncozumturu', 'turu', 'C'));
+      const solution = text(demo.findRow('shy_soruncozumturu', 'turu', 'C'));
       const askForWork = async () => ({ solution, time: '1', unit: 'S' as const, text: 'Conta yenilendi' });
       tell(`  ${row.fisno} to ${process.aciklama}`);
       await app.list.changeStep(app.io, row, process, { askForSignature: app.sign, askForWork });
@@ -464,4 +471,4 @@ async function walk(seed: number, where: number): Promise<void> {
 
 // These days have failed before: the app was closed while it told that a new form was stored, while that form was
 // opened for later changes, and while a form took a step to which it came back later.
-walkDays('each form has its own signature once', walk, 24, [4052, 21014, 517]);
+testRandomDays('each form has its own signature once', walk, 24, [4052, 21014, 517]);

@@ -20,8 +20,8 @@ import { LineEditor } from '@/framework/session/lineEditor';
 import { storage } from '@/platform/storage';
 import { toLookupResult as chosenOf, type LookupTarget } from '@/ui/lookup/lookup';
 import { writeJson } from '../../demo-server/json.ts';
-import { aMinutePasses } from '../../demo-server/testing.ts';
-import { createWorld } from '../../demo-server/world.ts';
+import { advanceClockByMinute } from '../../demo-server/testing.ts';
+import { createErp } from '../../demo-server/world.ts';
 import { ACCOUNT, STEP } from './fields';
 import {
   amountToCharge,
@@ -62,10 +62,10 @@ beforeEach(async () => {
 });
 
 function createTestServer(faults: Record<string, Fault[]> = {}) {
-  const server = createWorld();
+  const server = createErp();
   // Another company has other records under the same keys.
   data.loginNumber++;
-  const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
+  const session_id = server.answerCall('login', { username: 'demo', password: 'demo' }).msg;
   const calls: string[] = [];
   const answer = (method: string, args: Values): CallOutcome => {
     const fault = faults[args.islem_tipi]?.shift() ?? faults[method]?.shift();
@@ -74,8 +74,8 @@ function createTestServer(faults: Record<string, Fault[]> = {}) {
     if (fault === 'offline') return { state: 'unknown', unsent: true };
     if (fault === 'refused') return { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] };
     const sent = parseJson(writeJson({ ...args, session_id, firma_kodu: 1, donem_kodu: 2 })) as Values;
-    if (fault === 'twice') server.answer(method, sent);
-    const reply: any = parseJson(writeJson(server.answer(method, sent)));
+    if (fault === 'twice') server.answerCall(method, sent);
+    const reply: any = parseJson(writeJson(server.answerCall(method, sent)));
     if (fault === 'cut') return { state: 'unknown' };
     return Number(reply.code) === 200
       ? { state: 'done', reply }
@@ -545,7 +545,7 @@ test.each(['shy_getir', 'shy_servisformu_imza_ekle'])(
     expect(service.problem.get()).toContain('imza duruyor');
     const other = findStep(shop, row, 'Onarım')._key;
     shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [STEP]: other } });
-    aMinutePasses();
+    advanceClockByMinute();
     await service.save();
     expect(navigation.pop).toHaveBeenCalled();
     expect(keyOf(shop.stored(row)[STEP])).toEqual(other);
@@ -583,7 +583,7 @@ test('the user’s working time keeps its unit if a colleague has entered the ti
   const answer = await lineScreen(WorkLineForm.line, { harcananzaman: '2' })(opening);
   form.lineList(linesField).change(line!.id, answer!);
   form.markAsChanged(linesField);
-  aMinutePasses();
+  advanceClockByMinute();
   work({ ...line!.values, harcananzaman: '90', harcananzamanturu: 'D' });
   await service.save();
   const [{ harcananzaman, harcananzamanturu }] = shop.stored(row)[linesField];
@@ -635,7 +635,7 @@ test('a signature is stored for its step even if a colleague closes the form mea
     one => one._key_shy_servisformu_tipi === row._key_shy_servisformu_tipi && one.kapanissureci === 't',
   )!;
   shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [STEP]: closed._key } });
-  aMinutePasses();
+  advanceClockByMinute();
   for (let turn = 0; turn < 2; turn++) {
     await service.save();
     expect(service.problem.get()).toContain('kapatılmıştır');
@@ -677,7 +677,7 @@ test('declining a draft deletes its signature from the server', async () => {
   await service.save();
   expect(countSignatures(shop)).toBe(1);
   service.onScreenRemoved();
-  aMinutePasses();
+  advanceClockByMinute();
   await open(shop, { mod: 'Modify', data: row }, { 'Uyarı!': 'Vazgeç' });
   expect(countSignatures(shop)).toBe(0);
 });
@@ -1509,7 +1509,7 @@ describe('changing a form from the list', () => {
     expect(await changeStep(world, row, step, hands)).toBe(false);
     await finishPendingSignatures(world, async () => undefined);
     shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [STEP]: step._key } });
-    aMinutePasses();
+    advanceClockByMinute();
     await finishPendingSignatures(world, async () => undefined);
     expect(countSignatures(shop)).toBe(1);
   });

@@ -4,7 +4,7 @@ import type { CallOutcome } from '@/core/webservice';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import type { ScanLogEntry } from '@/framework/barcode/scanQueue';
 import { askUserWith } from '@/framework/form/testing';
-import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
+import { createDemoCompany, createRandom, Phone, testRandomDays } from '../../demo-server/testing.ts';
 import type { OpenShelfSlip } from './slips/openShelfSlip';
 import { sumByOrderLine } from './slips/slipDocuments';
 
@@ -84,10 +84,10 @@ interface Work {
 }
 
 async function walk(seed: number, where: number): Promise<void> {
-  const die = dice(seed);
-  const { chance, below, of: one } = die;
-  const there = company('demo', where);
-  const chosen = await there.session();
+  const die = createRandom(seed);
+  const { chance, integerBelow, pick: one } = die;
+  const demo = createDemoCompany('demo', where);
+  const chosen = await demo.fetchLoginData();
   const wrong: string[] = [];
 
   const sentAt = new WeakMap<Row, number>();
@@ -95,13 +95,13 @@ async function walk(seed: number, where: number): Promise<void> {
   let booking: Row = {};
   const isBooking = (method: string, { islem }: Row) =>
     /_fisi_(ekle|guncelle)$|_faturalandir$|_donustur$/.test(method) || /sil|kapat/.test(islem);
-  const isWork = (method: string, args: Row) => {
+  const isChange = (method: string, args: Row) => {
     if (!sentAt.has(args)) sentAt.set(args, Date.now());
     return isBooking(method, args);
   };
-  function work(method: string, args: Row, how?: 'lost' | 'late'): CallOutcome {
-    if (how === 'lost') there.fault({ kind: 'lost', method });
-    const outcome = there.send(method, args);
+  function callServer(method: string, args: Row, how?: 'lost' | 'late'): CallOutcome {
+    if (how === 'lost') demo.addFault({ kind: 'lost', method });
+    const outcome = demo.callServer(method, args);
     if (outcome.state === 'done' && method === methods.siparisDonustur) {
       if (chance(0.6)) helps(now!);
       // It was sent again meanwhile.
@@ -123,25 +123,25 @@ async function walk(seed: number, where: number): Promise<void> {
       booking = args.kart;
     }
     if (isBooking(method, args))
-      phone.tell(`  server: ${method} ${args.kart?.miktar ?? ''} ${outcome.state}`);
+      phone.addToLog(`  server: ${method} ${args.kart?.miktar ?? ''} ${outcome.state}`);
     return outcome;
   }
   /** Somebody else puts some more of the same where he has just been. */
-  function colleague(): void {
+  function changeAsColleague(): void {
     const kart: Row = { ...booking, miktar: '10' };
     const of = works.find(({ key }) => String(key) === String(kart._key));
-    const { state } = there.colleague(methods.rafYeriFisiGuncelle, { kart }, 'depo');
+    const { state } = demo.callAsColleague(methods.rafYeriFisiGuncelle, { kart }, 'depo');
     if (!of || state !== 'done') return;
     const { stokkartaciklama, rafyerikodu } = stepsOf(kart._key)[0]!;
-    phone.tell(`  a colleague books 10 ${stokkartaciklama}, ${rafyerikodu}`);
+    phone.addToLog(`  a colleague books 10 ${stokkartaciklama}, ${rafyerikodu}`);
     of.others.add(`${stokkartaciklama}, ${rafyerikodu}`, 10);
   }
-  const phone = new Phone(die, { work, isWork, colleague });
+  const phone = new Phone(die, { callServer, isChange, changeAsColleague });
   mockPhone = phone;
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive, isOn, type } = phone.launch(chosen);
+    const { callServer: call, whileRunning, isRunning, typeText } = phone.launchApp(chosen);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
     const { appServices } =
       jest.requireActual<typeof import('@/framework/appServices')>('@/framework/appServices');
@@ -154,7 +154,7 @@ async function walk(seed: number, where: number): Promise<void> {
       jest.requireActual<typeof import('./slips/newDocumentsForm')>('./slips/newDocumentsForm');
     const { closeShelfSlip } =
       jest.requireActual<typeof import('./slips/closeShelfSlip')>('./slips/closeShelfSlip');
-    const showMessage = (text: string | readonly string[]) => phone.tell(`  ! ${text}`);
+    const showMessage = (text: string | readonly string[]) => phone.addToLog(`  ! ${text}`);
     const slips = jest.requireActual<typeof import('./slips/openShelfSlip')>('./slips/openShelfSlip');
     jest
       .spyOn(webservice, 'call')
@@ -169,8 +169,8 @@ async function walk(seed: number, where: number): Promise<void> {
       const isSecond = /^(Eksik Kalemler|Belgede Olmayan Ürünler)$/.test(title) && now?.isClosed === false;
       const answer = choices[isSecond ? 1 : 0]!;
       if (title === 'Belge Oluşturulmuş' && now) now.lacks = true;
-      if (isOn()) phone.tell(`  ? ${title}: ${text.replaceAll('\n', ' / ')} [${choices}] ${answer}`);
-      return alive(answer);
+      if (isRunning()) phone.addToLog(`  ? ${title}: ${text.replaceAll('\n', ' / ')} [${choices}] ${answer}`);
+      return whileRunning(answer);
     };
     appServices.askUser = askUserWith((title, text, choices) => mockAsk({ title, text, choices }));
     // The new document's header: he takes it as it is.
@@ -184,33 +184,33 @@ async function walk(seed: number, where: number): Promise<void> {
       await form.load();
       for (let turn = 0; turn < 6 && isOpen; turn++) {
         await form.save();
-        phone.tell(`  saved: ${!isOpen} ${form.problem.get()}`);
+        phone.addToLog(`  saved: ${!isOpen} ${form.problem.get()}`);
       }
       return answer;
     });
-    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { isOn, wait, type, finish: closeShelfSlip, OpenSlip: slips.OpenShelfSlip };
+    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(whileRunning);
+    return { isOn: isRunning, wait, type: typeText, finish: closeShelfSlip, OpenSlip: slips.OpenShelfSlip };
   }
 
   // ---- what he knows
-  const rows: Row[] = there.result(methods.rafYeriStokMiktar, { limit: 500 });
-  const cards: Row[] = there
-    .result('scf_stokkart_listele', { limit: 100 })
+  const rows: Row[] = demo.fetchResult(methods.rafYeriStokMiktar, { limit: 500 });
+  const cards: Row[] = demo
+    .fetchResult('scf_stokkart_listele', { limit: 100 })
     .filter((card: Row) => card.barkodu && card.takip === '-' && !Number(card.ozelliksayisi))
     .slice(0, 4);
-  const warehouse = there.result(methods.rafYeriTakipliDepolar)[0][0];
-  const places: Row[] = there
-    .result('scf_rafyeri_listele', { limit: 100 })
+  const warehouse = demo.fetchResult(methods.rafYeriTakipliDepolar)[0][0];
+  const places: Row[] = demo
+    .fetchResult('scf_rafyeri_listele', { limit: 100 })
     .filter((row: Row) => String(row._key_sis_depo?._key ?? row._key_sis_depo) === String(warehouse));
   const shelves: string[] = places.map(({ kod }) => kod);
   const papers = [
     ...['IR000001', 'IR000004', 'IR000007'].map(no => ({
       belgeturu: shelfSlipSources.IRS,
-      row: there.find('scf_irsaliye', 'fisno', no),
+      row: demo.findRow('scf_irsaliye', 'fisno', no),
     })),
     ...['SP000028', 'SP000031'].map(no => ({
       belgeturu: shelfSlipSources.SIP,
-      row: there.find('scf_siparis', 'fisno', no),
+      row: demo.findRow('scf_siparis', 'fisno', no),
     })),
   ];
   const works: Work[] = [];
@@ -223,7 +223,7 @@ async function walk(seed: number, where: number): Promise<void> {
 
   /** The newest first. */
   const stepsOf = (slip: unknown): Row[] =>
-    there.result('scf_rafyeri_fisi_islemler_listele', {
+    demo.fetchResult('scf_rafyeri_fisi_islemler_listele', {
       params: { __firma: 1, __donem: 2, __where: [['_key_scf_rafyeri_fisi', '=', slip]] },
       limit: 500,
     });
@@ -251,7 +251,7 @@ async function walk(seed: number, where: number): Promise<void> {
   // ---- what he does
   async function begins(of: Work): Promise<void> {
     now = of;
-    const found = there.find(methods.rafYeriFisiListele.replace('_listele', ''), 'aciklama', of.tag);
+    const found = demo.findRow(methods.rafYeriFisiListele.replace('_listele', ''), 'aciklama', of.tag);
     of.key ??= found?._key;
     const { turu, tag, key } = of;
     const slip = new app.OpenSlip(
@@ -265,9 +265,9 @@ async function walk(seed: number, where: number): Promise<void> {
         belgeturu: of.paper?.belgeturu ?? shelfSlipSources.none,
       });
       for (let turn = 0; turn < 20 && of.paper && !slip.documents.get().length; turn++)
-        phone.tell(`  ${of.paper.row.fisno}: ${await slip.addFoundDocument([of.paper.row])}`);
+        phone.addToLog(`  ${of.paper.row.fisno}: ${await slip.addFoundDocument([of.paper.row])}`);
       for (let turn = 0; turn < 20 && !slip.recorder.get(); turn++)
-        phone.tell(`  start: ${await slip.startSlip()}`);
+        phone.addToLog(`  start: ${await slip.startSlip()}`);
       of.key = slip.header.get()._key;
     }
     open = slip;
@@ -288,7 +288,7 @@ async function walk(seed: number, where: number): Promise<void> {
         if (before?.amount === read.amount) continue;
         const name = `${read.name}, ${read.detail}`;
         const text = `${name} ${read.amount}`;
-        phone.tell(`  booked ${text}`);
+        phone.addToLog(`  booked ${text}`);
         // He may have carried the same once more since.
         const isSaidAgain =
           saidLast === text &&
@@ -321,7 +321,7 @@ async function walk(seed: number, where: number): Promise<void> {
         rows.filter(row => row.stokkartkodu === line.stokkartkodu && shelves.includes(row.kod)),
       );
       const left = Number(kalanmiktar);
-      const amount = left > 1 && chance(0.4) ? 2 + below(left - 1) : left;
+      const amount = left > 1 && chance(0.4) ? 2 + integerBelow(left - 1) : left;
       // Read once, it is all that is wanted.
       const codes = amount === left ? [code] : one([[`${amount} ${code}`], Array(amount).fill(code)]);
       return { goods, amount, shelves: [kod], codes: [...codes, kod, kod], at: 0 };
@@ -331,7 +331,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const from = one(lies).kod;
     const to = one(shelves.filter(shelf => shelf !== from));
     const way = { [shelfSlipKinds.entry]: [to], [shelfSlipKinds.exit]: [from] }[turu] ?? [from, to];
-    const amount = 1 + below(3);
+    const amount = 1 + integerBelow(3);
     const codes = chance(0.5) ? [`${amount} ${card.barkodu}`] : Array(amount).fill(card.barkodu);
     return { goods: card.aciklama, amount, shelves: way, codes: [...codes, ...way, way.at(-1)!], at: 0 };
   }
@@ -361,7 +361,7 @@ async function walk(seed: number, where: number): Promise<void> {
       const isWaiting = task.scans.codes.get().some(scan => scan.state !== 'failed');
       const sent = task.pendingMovement.get()?.sent;
       if (sent === 'now' || (isWaiting && !problem)) continue;
-      if (problem) phone.tell(`  reads: ${problem}`);
+      if (problem) phone.addToLog(`  reads: ${problem}`);
       if (sent) {
         if ((await task.settleUnansweredMovement()) !== undefined) continue;
         // Nobody can tell but he himself, who counts what lies there.
@@ -385,7 +385,7 @@ async function walk(seed: number, where: number): Promise<void> {
       } else if (task.scans.failedCodes.length) {
         isTold = true;
         for (const { id, text, reason } of task.scans.failedCodes) {
-          phone.tell(`  not read: ${text} ${reason}`);
+          phone.addToLog(`  not read: ${text} ${reason}`);
           if (of.mending) of.told.add(of.mending);
           // He knows that these aren't in, also if the app is killed now.
           of.carried = of.carried.filter(({ codes }) => !codes.some(code => code.endsWith(String(text))));
@@ -408,10 +408,10 @@ async function walk(seed: number, where: number): Promise<void> {
   async function carries(of: Work): Promise<void> {
     const { scans } = open!.recorder.get()!;
     let forgotten: string[] = [];
-    for (let many = 1 + below(3); many > 0; many--) {
+    for (let many = 1 + integerBelow(3); many > 0; many--) {
       const carry = plan(of);
       if (!carry) break;
-      phone.tell(`  carries ${carry.amount} ${carry.goods}: ${carry.codes}`);
+      phone.addToLog(`  carries ${carry.amount} ${carry.goods}: ${carry.codes}`);
       of.carried.push(carry);
       // With the next goods in hand he remembers that the shelf wants to be read twice.
       const isOne = carry.codes[0] !== carry.codes[1];
@@ -420,7 +420,7 @@ async function walk(seed: number, where: number): Promise<void> {
       for (const code of codes) {
         carry.at = Date.now();
         scans.add('barkod', parseQuantityAndCode(code));
-        await app.wait(200 + below(1500));
+        await app.wait(200 + integerBelow(1500));
       }
     }
     await looks(of);
@@ -432,7 +432,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const read = one(task.scans.log.get().filter(each => each.of && Number(each.amount)));
     if (!read) return carries(of);
     const amount = one([0, 1, 2, 3, 4].filter(each => each !== Number(read.amount)));
-    phone.tell(`  mends ${read.amount} ${read.name}, ${read.detail} to ${amount}`);
+    phone.addToLog(`  mends ${read.amount} ${read.name}, ${read.detail} to ${amount}`);
     const way = read.detail!.split(' > ');
     if (amount) of.carried.push({ goods: read.name, amount, shelves: way, codes: [], at: Infinity });
     of.mending = `${read.name}, ${read.detail}`;
@@ -442,8 +442,8 @@ async function walk(seed: number, where: number): Promise<void> {
   }
 
   const wantedFor = ({ paper }: Work): Row[] =>
-    there
-      .result('scf_rafyeri_fisi_belge_kalemleri_listele', { params: { belgeKeys: [paper!.row._key] } })
+    demo
+      .fetchResult('scf_rafyeri_fisi_belge_kalemleri_listele', { params: { belgeKeys: [paper!.row._key] } })
       .filter((line: Row) => Number(line.kalanmiktar) > 0);
 
   /** Somebody else still fetches one for it: the new document doesn't have that. */
@@ -458,8 +458,8 @@ async function walk(seed: number, where: number): Promise<void> {
       miktar: '1',
       serilot: '',
     };
-    if (there.colleague(methods.rafYeriFisiGuncelle, { kart }, 'depo').state !== 'done') return;
-    phone.tell(`  a colleague fetches 1 ${line.stokkartaciklama}, ${place.kod}`);
+    if (demo.callAsColleague(methods.rafYeriFisiGuncelle, { kart }, 'depo').state !== 'done') return;
+    phone.addToLog(`  a colleague fetches 1 ${line.stokkartaciklama}, ${place.kod}`);
     of.others.add(`${line.stokkartaciklama}, ${place.kod}`, 1);
   }
 
@@ -468,30 +468,30 @@ async function walk(seed: number, where: number): Promise<void> {
     of.isClosed = false;
     for (let turn = 0; turn < 5 && !of.isClosed; turn++) {
       of.isClosed = await app.finish(open!);
-      phone.tell(`  closed: ${of.isClosed}`);
+      phone.addToLog(`  closed: ${of.isClosed}`);
       await app.wait(1000);
     }
   }
   function judgeClosed(of: Work): void {
-    const made: Row[] = there.result(methods.rafYeriFisiIslem, {
+    const made: Row[] = demo.fetchResult(methods.rafYeriFisiIslem, {
       islem: 'yazdirilacakbelgeler',
       _key: of.key,
     });
-    const { surec } = there.result(methods.rafYeriFisiGetir, { key: of.key });
+    const { surec } = demo.fetchResult(methods.rafYeriFisiGetir, { key: of.key });
     const isDone = String(surec) === shelfSlipStates.done;
     if (of.isClosed && !isDone) wrong.push(`${of.tag} was called closed`);
     const isOrder = of.paper?.belgeturu === shelfSlipSources.SIP;
     if ((!isOrder && made.length > 1) || (isDone && of.paper && !made.length))
       wrong.push(`${of.tag} has become ${made.length} documents`);
     if (!isDone || !isOrder || of.lacks || of.isTwice) return;
-    const fetched = there.result(methods.rafYeriFisiIslem, {
+    const fetched = demo.fetchResult(methods.rafYeriFisiIslem, {
       islem: 'sipariskalemisevk',
       rafyerifisi: of.key,
     });
     const keys = made.map(({ _key }) => String(_key));
     const billed = ['scf_fatura', 'scf_irsaliye'].flatMap((tag): Row[] =>
-      there
-        .result(`${tag}_listele_ayrintili`, { limit: 1000 })
+      demo
+        .fetchResult(`${tag}_listele_ayrintili`, { limit: 1000 })
         .filter((line: Row) => keys.includes(String(line[`_key_${tag}`]))),
     );
     const [left, sold] = [fetched, billed].map(lines => String(Object.entries(sumByOrderLine(lines)).sort()));
@@ -499,9 +499,9 @@ async function walk(seed: number, where: number): Promise<void> {
   }
 
   async function step(name: string, does: () => Promise<unknown>): Promise<void> {
-    phone.tell(name);
+    phone.addToLog(name);
     try {
-      if (await phone.until(Promise.resolve().then(does))) return;
+      if (await phone.runUntil(Promise.resolve().then(does))) return;
     } catch (error) {
       throw new Error([...phone.log, (error as Error).stack].join('\n'));
     }
@@ -522,7 +522,7 @@ async function walk(seed: number, where: number): Promise<void> {
       { turu: shelfSlipKinds.entry },
       { turu: shelfSlipKinds.exit },
       { turu: shelfSlipKinds.transfer },
-      { turu: shelfSlipKinds.exit, paper: papers.splice(below(papers.length), 1)[0] },
+      { turu: shelfSlipKinds.exit, paper: papers.splice(integerBelow(papers.length), 1)[0] },
     ]),
     seen: new Sums(),
     others: new Sums(),
@@ -550,9 +550,9 @@ async function walk(seed: number, where: number): Promise<void> {
       now = undefined;
     }
   }
-  phone.isBad = false;
+  phone.hasFaults = false;
   for (const of of works) {
-    void phone.kill();
+    void phone.killApp();
     app = launch();
     await step('evening', () => begins(of).then(() => looks(of)));
     judge('evening', of);
@@ -561,4 +561,4 @@ async function walk(seed: number, where: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
 
-walkDays('all that was read is on its shelf once', walk, 8, [22]);
+testRandomDays('all that was read is on its shelf once', walk, 8, [22]);

@@ -12,22 +12,22 @@ import { askUserWith, createTestServices, openWithSlowRates, type TestSetup } fr
 import type { Values } from '@/framework/form/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { writeJson } from '../../../demo-server/json.ts';
-import { company } from '../../../demo-server/testing.ts';
-import { createWorld } from '../../../demo-server/world.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
+import { createErp } from '../../../demo-server/world.ts';
 import { VoucherForm } from './voucherForm';
 import * as lineForms from './voucherLineForms';
 
 const [TL, USD] = ['9223365439785136625', '1835'];
-let demo = createWorld();
+let demo = createErp();
 let session_id = '';
 beforeEach(() => {
-  demo = createWorld();
-  session_id = demo.answer('login', { username: 'demo', password: 'demo' }).msg ?? '';
+  demo = createErp();
+  session_id = demo.answerCall('login', { username: 'demo', password: 'demo' }).msg ?? '';
   data.datalogin = { ...data.datalogin, user_name: 'demo' };
   data.loginNumber++;
 });
 const call = (method: string, args: Values): any =>
-  parseJson(writeJson(demo.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args })));
+  parseJson(writeJson(demo.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args })));
 const one = (method: string, field: string, value: string): Values =>
   call(method, { filters: [{ field, operator: '=', value }], params: { __tumdonemler: true } }).result[0];
 const account = (code: string) => one('muh_hesapkarti_listele', 'hesapkodu', code);
@@ -524,7 +524,7 @@ test.each<[string, (keyof typeof steps)[], string]>([
   ['lira while the rate is on its way', ['usd', 'lira', 'rate'], '36.410'],
   ['lira once it is there', ['usd', 'rate', 'lira'], '36.410'],
 ])('%s: they stay, and the books balance', async (_, order, borc) => {
-  const { send: server } = company();
+  const { callServer: server } = createDemoCompany();
   const { form, line, save, open } = await openWithSlowRates(VoucherForm.def, fresh('1'), {
     server,
     defaults: { currency: TL },

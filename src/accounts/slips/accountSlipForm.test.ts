@@ -1,16 +1,16 @@
 import { openWithSlowRates, type Steps, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { AccountSlipForm, AccountSlipLineForm } from './accountSlipForm';
 
 const [DOLLAR, LIRA] = [1835, '9223365439785136625'];
-const demo = company();
+const demo = createDemoCompany();
 const slip = (fisTur: string, more: TestSetup = {}) =>
   openWithSlowRates(
     AccountSlipForm.def,
     { mod: 'New', parameters: { fisTur } },
-    { server: demo.send, defaults: { currency: LIRA }, ...more },
+    { server: demo.callServer, defaults: { currency: LIRA }, ...more },
   );
 const lira: [string, any] = ['yerelalacak', '6400'];
 const dollars: [string, any] = ['alacak', '2.5'];
@@ -34,7 +34,7 @@ test.each<[string, Steps, Values]>([
   ],
 ])('cash is collected: %s', async (fisno, steps, expected) => {
   const { act, line, save, open } = await slip('NT');
-  const accounts: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
+  const accounts: Values[] = demo.fetchResult('scf_carikart_listele', { limit: 20 });
   const foreign = accounts.find(one => String(one._key_sis_doviz) === String(DOLLAR))!;
   const all: Steps = [['_key_scf_carikart', accounts[1]], ...steps];
   await act(['fisno', fisno]);
@@ -46,8 +46,8 @@ test.each<[string, Steps, Values]>([
   );
   await save();
   expect(open.problem.get()).toBe('');
-  const { _key } = demo.find('scf_carihesap_fisi', 'fisno', fisno);
-  const [stored] = demo.result('scf_carihesap_fisi_getir', { key: _key }).m_kalemler;
+  const { _key } = demo.findRow('scf_carihesap_fisi', 'fisno', fisno);
+  const [stored] = demo.fetchResult('scf_carihesap_fisi_getir', { key: _key }).m_kalemler;
   expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
 });
 
@@ -59,7 +59,7 @@ test.each<[string, Steps, string, Values]>([
 ])('a set-off between accounts in euros and dollars: %s', async (name, more, problem, expected) => {
   const { line, act, save, open, form } = await slip('VF');
   await act(['fisno', name.slice(0, 12)]);
-  const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
+  const account = demo.fetchResult('scf_carikart_listele', { limit: 20 })[1];
   const enter = (currency: number, side: string, value: string, steps: Steps = []) =>
     line(
       AccountSlipLineForm.line,
@@ -88,7 +88,7 @@ test.each<[string, Steps, Values]>([
   const { act, line, form } = await slip('NT');
   const enter = (at: number | undefined, some: Steps) =>
     line(AccountSlipLineForm.line, 'm_kalemler', at, ...some);
-  const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
+  const account = demo.fetchResult('scf_carikart_listele', { limit: 20 })[1];
   await enter(undefined, [['_key_scf_carikart', account], usd, rate, ['alacak', '100']]);
   await act(['tarih', '2026-02-01']);
   await enter(0, steps);
@@ -101,7 +101,7 @@ test.each<[string, typed: string | undefined, due: string[], asked: number]>([
   ['asks about what would be due before it', undefined, ['2026-01-31', '2026-04-30'], 1],
   ['asks about all when somebody types a day', '2026-03-20', ['2026-04-30', '2026-05-31'], 1],
 ])('a copied slip %s', async (_, typed, due, asked) => {
-  const accounts: Values[] = demo.result('scf_carikart_listele', { limit: 2 });
+  const accounts: Values[] = demo.fetchResult('scf_carikart_listele', { limit: 2 });
   const m_kalemler = due.map((vade, n) => ({
     _key: n + 1,
     _key_scf_carikart: accounts[n],
@@ -109,7 +109,7 @@ test.each<[string, typed: string | undefined, due: string[], asked: number]>([
     vade,
   }));
   const stored = {
-    ...demo.result('scf_carihesap_fisi_listele')[0],
+    ...demo.fetchResult('scf_carihesap_fisi_listele')[0],
     turu: 'NT',
     tarih: '2026-01-31',
     m_kalemler,
@@ -117,7 +117,7 @@ test.each<[string, typed: string | undefined, due: string[], asked: number]>([
   const server = (method: string, args: Values) =>
     method === 'scf_carihesap_fisi_getir'
       ? ({ state: 'done', reply: { code: 200, result: stored } } as const)
-      : demo.send(method, args);
+      : demo.callServer(method, args);
   const { app, act, form } = await openWithSlowRates(
     AccountSlipForm.def,
     { mod: 'Copy', data: stored },
@@ -134,7 +134,7 @@ test.each<[string, typed: string | undefined, due: string[], asked: number]>([
 
 test('the question before saving a card payment names customer and amount, also to users without the right to amounts', async () => {
   const { line, form } = await slip('KK', { rights: [] });
-  const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
+  const account = demo.fetchResult('scf_carikart_listele', { limit: 20 })[1];
   const steps: Steps = [['_key_scf_carikart', account], ['alacak', '1999.99'], rate];
   await line(AccountSlipLineForm.line, 'm_kalemler', undefined, ...steps);
   expect(await ruleConfirmationTexts(AccountSlipForm.def.confirmationRules, form)).toEqual([
@@ -185,15 +185,15 @@ test('the question before saving a transfer says which customer is debited and w
 });
 
 test('a copy of a slip isn’t matched with the debts that its source has paid', async () => {
-  const own = company();
-  const data = own.find('scf_carihesap_fisi', 'fisno', 'CH000006');
-  const [{ _key }] = own.result('scf_carihesap_fisi_getir', { key: data._key }).m_kalemler;
+  const own = createDemoCompany();
+  const data = own.findRow('scf_carihesap_fisi', 'fisno', 'CH000006');
+  const [{ _key }] = own.fetchResult('scf_carihesap_fisi_getir', { key: data._key }).m_kalemler;
   const m_kalemler = [{ _key, m_borcalacakesleme_baglantilari: [{ fisno: 'CH1' }] }];
-  own.result('scf_carihesap_fisi_guncelle', { kart: { _key: data._key, m_kalemler } });
+  own.fetchResult('scf_carihesap_fisi_guncelle', { kart: { _key: data._key, m_kalemler } });
   const { save } = await openWithSlowRates(
     AccountSlipForm.def,
     { mod: 'Copy', data },
-    { server: own.send, defaults: { currency: LIRA } },
+    { server: own.callServer, defaults: { currency: LIRA } },
   );
   const [line] = (await save())!.m_kalemler;
   expect(line).toMatchObject({ alacak: '990.0000000000' });

@@ -13,7 +13,7 @@ import {
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { BankSlipForm, BankSlipLineForm } from './bankSlipForm';
 import { isLineComplete } from './slipKinds';
 
@@ -350,22 +350,22 @@ test.each<[string, Values, Values]>([
 });
 
 const LINES = 'm_kalemler';
-const demo = company();
+const demo = createDemoCompany();
 const LIRA_KEY = '9223365439785136625';
-const dollarAccount = () => demo.find('bcs_bankahesabi', 'hesapkodu', 'B03');
-const customer = (at: number) => demo.result('scf_carikart_listele', { limit: 50 })[at];
+const dollarAccount = () => demo.findRow('bcs_bankahesabi', 'hesapkodu', 'B03');
+const customer = (at: number) => demo.fetchResult('scf_carikart_listele', { limit: 50 })[at];
 const openSlip = (fisTur: string, more: Values = {}) =>
   openWithSlowRates(
     BankSlipForm.def,
     { mod: 'New', parameters: { fisTur }, ...more },
-    { server: demo.send, defaults: { currency: LIRA_KEY, today: today() } },
+    { server: demo.callServer, defaults: { currency: LIRA_KEY, today: today() } },
   );
 const dollarRateArrives: [string, any] = ['rate', [DOLLAR, '41.2498']];
 
 /** What the customer's account says of a slip. */
 const findAccountMovement = (fisno: string, key: unknown): Values =>
   demo
-    .result('scf_carikart_hareket_listele', { params: { _key: key } })
+    .fetchResult('scf_carikart_hareket_listele', { params: { _key: key } })
     .find((row: Values) => row.fisno === fisno);
 
 test.each<[string, Steps, Values, string]>([
@@ -473,10 +473,10 @@ test('a corrected transfer is found on the server after a lost answer, and isn�
   ];
   await added.line(BankSlipLineForm.line, LINES, undefined, ...picked, ['borc', '1000'], dollarRateArrives);
   await added.save();
-  const row = demo.find('bcs_banka_fisi', 'fisno', 'LOST');
+  const row = demo.findRow('bcs_banka_fisi', 'fisno', 'LOST');
   let sent = 0;
   const server: TestSetup['server'] = (method, args) => {
-    const answer = demo.send(method, args);
+    const answer = demo.callServer(method, args);
     if (method !== 'bcs_banka_fisi_guncelle') return answer;
     sent++;
     return { state: 'unknown' };
@@ -496,7 +496,7 @@ test('a corrected transfer is found on the server after a lost answer, and isn�
 test('if the user keeps his amount of a transfer instead of a colleague’s, the amount in lira is his, too', async () => {
   const added = await openSlip('GEHVL');
   await added.act(['fisno', 'BOTH']);
-  const lira = demo.find('bcs_bankahesabi', 'hesapkodu', 'B01');
+  const lira = demo.findRow('bcs_bankahesabi', 'hesapkodu', 'B01');
   const picked: Steps = [
     ['_key_bcs_bankahesabi', lira],
     ['_key_scf_cari', customer(1)],
@@ -506,12 +506,12 @@ test('if the user keeps his amount of a transfer instead of a colleague’s, the
     [LIRA_KEY, '1'],
   ]);
   await added.save();
-  const row = demo.find('bcs_banka_fisi', 'fisno', 'BOTH');
+  const row = demo.findRow('bcs_banka_fisi', 'fisno', 'BOTH');
   const { line, save } = await openWithSlowRates(
     BankSlipForm.def,
     { mod: 'Modify', data: { ...row, _key_bcs_cs_bordro: 0 }, parameters: { fisTur: 'GEHVL' } },
     {
-      server: demo.send,
+      server: demo.callServer,
       defaults: { currency: LIRA_KEY, today: today() },
       answers: { 'Bu Arada Değişmiş': 'Benimki Kalsın' },
     },
@@ -524,10 +524,10 @@ test('if the user keeps his amount of a transfer instead of a colleague’s, the
     ['rate', [LIRA_KEY, '1']],
     dollarRateArrives,
   );
-  const read = (): Values[] => demo.result('bcs_banka_fisi_getir', { key: row._key }).m_kalemler;
+  const read = (): Values[] => demo.fetchResult('bcs_banka_fisi_getir', { key: row._key }).m_kalemler;
   const more = { borc: '1500', borc_cari: '1500', yerelborc: '1500' };
   const m_kalemler = read().map(one => ({ ...one, ...more }));
-  demo.colleague('bcs_banka_fisi_guncelle', { kart: { _key: row._key, m_kalemler } }, 'demo');
+  demo.callAsColleague('bcs_banka_fisi_guncelle', { kart: { _key: row._key, m_kalemler } }, 'demo');
   await save();
   const [after] = read();
   expect(Object.keys(more).map(name => Number(after![name]))).toEqual([1000, 24.24, 1000]);

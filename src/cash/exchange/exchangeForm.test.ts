@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { field, page } from '@/framework/form/template';
 import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { ExchangeForm } from './exchangeForm';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
@@ -105,7 +105,7 @@ test('a copy doesn’t take the number of its source', async () => {
   expect(body?.fisno ?? '').toBe('');
 });
 
-const demo = company();
+const demo = createDemoCompany();
 const LIRA_KEY = '9223365439785136625';
 const chooseCurrencies = (from: unknown, to: unknown): Steps => [
   ['_key_sis_doviz', from],
@@ -266,23 +266,23 @@ test.each<[string, Steps, string]>([
     '100 48.1 4810 1',
   ],
 ])('both sides are worth the same: %s', async (fisno, steps, expected) => {
-  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const around = { server: demo.callServer, defaults: { currency: LIRA_KEY } };
   const { act, save, open } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
-  const box = demo.find('scf_kasakart', 'kasakartkodu', 'K03');
-  const [account] = demo.result('scf_carikart_listele', { limit: 1 });
+  const box = demo.findRow('scf_kasakart', 'kasakartkodu', 'K03');
+  const [account] = demo.fetchResult('scf_carikart_listele', { limit: 1 });
   await act(['_key_scf_kasa', box], ['_key_scf_carikart', account], ['fisno', fisno], ...steps, [
     'rate',
     [DOLLAR, '1'],
   ]);
   await save();
   expect(open.problem.get()).toBe('');
-  const stored = demo.find('scf_doviz_islem', 'fisno', fisno);
+  const stored = demo.findRow('scf_doviz_islem', 'fisno', fisno);
   const values = [stored.tutari, stored.dovizkuru, stored.tutari2, stored.dovizkuru2];
   expect(values.map(Number).join(' ')).toBe(expected);
 });
 
 test('emptying one amount leaves the other', async () => {
-  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const around = { server: demo.callServer, defaults: { currency: LIRA_KEY } };
   const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   await act(...sellDollars, dollarRateArrives, enter('tutari', '10000'), enter('tutari2', '24'), [
     'tutari2',
@@ -294,7 +294,7 @@ test('emptying one amount leaves the other', async () => {
 });
 
 test('with euros as the main currency, typed amounts of euros and lira both stay', async () => {
-  const around = { server: demo.send, defaults: { currency: EURO } };
+  const around = { server: demo.callServer, defaults: { currency: EURO } };
   const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   const lira: [string, any] = ['rate', [LIRA_KEY, '0.0209202121']];
   await act(...chooseCurrencies(EURO, LIRA_KEY), lira, enter('tutari', '200'));
@@ -309,7 +309,7 @@ test('with euros as the main currency, typed amounts of euros and lira both stay
 });
 
 test('emptying the lira leaves the rate: nothing can be saved until they are computed from other dollars', async () => {
-  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const around = { server: demo.callServer, defaults: { currency: LIRA_KEY } };
   const { act, form, open } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   await act(...sellDollars, dollarRateArrives, enter('tutari2', '240'), ['tutari', null]);
   await open.save();
@@ -354,12 +354,12 @@ test.each<[string, Steps, string]>([
   ['dollars are changed to lira', [...sellDollars, ['_key_sis_doviz2', LIRA_KEY]], 'K01'],
   [
     'the user has chosen another cash box',
-    [['_key_scf_kasa', demo.find('scf_kasakart', 'kasakartkodu', 'K01')], ...sellDollars],
+    [['_key_scf_kasa', demo.findRow('scf_kasakart', 'kasakartkodu', 'K01')], ...sellDollars],
     'K01',
   ],
 ])('the branch’s only cash box for the foreign currency is chosen: %s', async (_, steps, box) => {
-  data.ontanimli__key_scf_kasakart = demo.find('scf_kasakart', 'kasakartkodu', 'K01')._key;
-  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  data.ontanimli__key_scf_kasakart = demo.findRow('scf_kasakart', 'kasakartkodu', 'K01')._key;
+  const around = { server: demo.callServer, defaults: { currency: LIRA_KEY } };
   const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   await act(...steps);
   expect(form.values._key_scf_kasa?.kasakartkodu).toBe(box);
@@ -367,7 +367,7 @@ test.each<[string, Steps, string]>([
 
 const chooseCashBox = (code: string): Steps[number] => [
   '_key_scf_kasa',
-  demo.find('scf_kasakart', 'kasakartkodu', code),
+  demo.findRow('scf_kasakart', 'kasakartkodu', code),
 ];
 test.each<[string, Steps, string]>([
   ['it is received', [chooseCashBox('K03')], 'USD TL'],
@@ -380,18 +380,18 @@ test.each<[string, Steps, string]>([
   ['or before', [sellDollars[1]!, chooseCashBox('K03')], 'TL USD'],
   ['a cash box in lira leaves the chosen dollars', [buyDollars[0]!, chooseCashBox('K01')], 'USD TL'],
 ])('the exchange gets the cash box’s currency: %s', async (_, steps, expected) => {
-  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const around = { server: demo.callServer, defaults: { currency: LIRA_KEY } };
   const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   await act(...steps);
   const sides = ['_key_sis_doviz', '_key_sis_doviz2'].map(
-    name => demo.find('sis_doviz', '_key', form.values[name]).adi,
+    name => demo.findRow('sis_doviz', '_key', form.values[name]).adi,
   );
   expect(sides.join(' ')).toBe(expected);
 });
 
 test('the description names the currency only once, with the amount', async () => {
-  const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
+  const around = { server: demo.callServer, defaults: { currency: LIRA_KEY } };
   const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
-  await act(['_key_sis_doviz', demo.find('sis_doviz', 'adi', 'EUR')], enter('tutari', '3000'));
+  await act(['_key_sis_doviz', demo.findRow('sis_doviz', 'adi', 'EUR')], enter('tutari', '3000'));
   expect(form.descriptionTexts()).toEqual(['3 000,00 €']);
 });

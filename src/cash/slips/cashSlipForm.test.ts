@@ -3,7 +3,7 @@ import { field, page } from '@/framework/form/template';
 import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { CashSlipForm } from './cashSlipForm';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
@@ -36,7 +36,7 @@ const defaultSetup: TestSetup = {
 const saveNewSlip = (parameters: Values, edits: Values, more: TestSetup = {}) =>
   saveInTest(CashSlipForm.def, { mod: 'New', parameters }, { ...defaultSetup, ...more }, edits);
 
-type Find = ReturnType<typeof company>['find'];
+type Find = ReturnType<typeof createDemoCompany>['findRow'];
 
 beforeEach(() => {
   data.ontanimli__key_scf_kasakart = 4142;
@@ -80,9 +80,9 @@ test.each<[string, string, (find: Find) => Values, string[]]>([
     ['Fiş Türü: Cari Hesap Ödeme', 'Tutar: 100,00 $', 'Tutar (Cari): 4 000,00 TL', 'Dolar Kasası'],
   ],
 ])('the question before a save names %s', async (_, fisTuru, edits, facts) => {
-  const { find, send: server } = company();
+  const { findRow, callServer: server } = createDemoCompany();
   const props = { mod: 'New', parameters: { fisTuru } };
-  const { open } = await saveInTest(CashSlipForm.def, props, { server }, edits(find));
+  const { open } = await saveInTest(CashSlipForm.def, props, { server }, edits(findRow));
   expect(await recordConfirmationTexts(open)).toEqual(expect.arrayContaining(facts));
 });
 
@@ -186,17 +186,22 @@ test('a saved slip can’t be saved again, and its opener gets the answer before
 });
 
 const LIRA_KEY = '9223365439785136625';
-const demo = company();
+const demo = createDemoCompany();
 const openSlip = (fisTuru: string, more: TestSetup = {}, props: Values = {}, userCashBox = 0) => {
   data.ontanimli__key_scf_kasakart = userCashBox;
   return openWithSlowRates(
     CashSlipForm.def,
     { mod: 'New', parameters: { fisTuru }, ...props },
-    { server: demo.send, parameters: defaultSetup.parameters, defaults: { currency: LIRA_KEY }, ...more },
+    {
+      server: demo.callServer,
+      parameters: defaultSetup.parameters,
+      defaults: { currency: LIRA_KEY },
+      ...more,
+    },
   );
 };
-const cashBox = (code: string) => demo.find('scf_kasakart', 'kasakartkodu', code);
-const liraCustomer = () => demo.result('scf_carikart_listele', { limit: 5 })[1];
+const cashBox = (code: string) => demo.findRow('scf_kasakart', 'kasakartkodu', code);
+const liraCustomer = () => demo.fetchResult('scf_carikart_listele', { limit: 5 })[1];
 
 const chooseDollars: [string, any] = ['_key_sis_doviz', DOLLAR];
 const dollarRateArrives: [string, any] = ['rate', [DOLLAR, '41.2498']];
@@ -276,8 +281,8 @@ test.each<[string, Steps, Values]>([
   await act(['rate', [DOLLAR, '39']]);
   await save();
   expect(open.problem.get()).toBe('');
-  const stored = demo.find('scf_kasaislemleri', 'fisno', fisno);
-  const read = demo.result('scf_kasaislemleri_getir', { key: stored._key });
+  const stored = demo.findRow('scf_kasaislemleri', 'fisno', fisno);
+  const read = demo.fetchResult('scf_kasaislemleri_getir', { key: stored._key });
   const plain = (values: Values) =>
     Object.fromEntries(Object.keys(expected).map(name => [name, Number(values[name])]));
   expect(plain(read)).toEqual(plain(expected));
@@ -358,7 +363,7 @@ test.each<[string, Steps, string, string[]]>([
 });
 
 test('if the account’s rate isn’t known, the amount for the account has to be typed', async () => {
-  const all: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
+  const all: Values[] = demo.fetchResult('scf_carikart_listele', { limit: 20 });
   const dollars = all.find(one => String(one._key_sis_doviz) === String(DOLLAR));
   const first = await openSlip('TAH');
   await first.act(
@@ -369,7 +374,7 @@ test('if the account’s rate isn’t known, the amount for the account has to b
     dollarRateArrives,
   );
   await first.save();
-  const data = demo.find('scf_kasaislemleri', 'fisno', 'again');
+  const data = demo.findRow('scf_kasaislemleri', 'fisno', 'again');
   const { act, save, open } = await openSlip('TAH', {}, { mod: 'Modify', data });
   const unknown: [string, any] = ['rate', [DOLLAR, undefined]];
   await act(unknown, enterAmount('200'));
@@ -445,19 +450,23 @@ test.each<[string, boolean, Values, string | undefined]>([
   ['an agency’s guest who pays no more than his extras', true, { borc: '180' }, 'E'],
   ['a guest without an agency', false, {}, 'E'],
 ])('hotel payment for %s: only the payer’s balance changes', async (_, hasAgency, edits, payer) => {
-  const { find, result, send: server } = company();
-  const guest = result('ote_rezervasyonkarti_listele', { limit: 99 }).find(
+  const { findRow, fetchResult, callServer: server } = createDemoCompany();
+  const guest = fetchResult('ote_rezervasyonkarti_listele', { limit: 99 }).find(
     (row: Values) => row.durum === 'K' && !!row.acentaadi === hasAgency,
   );
   const balances = () =>
     ['E', 'A'].map(odemeturu =>
       Number(
-        result('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: guest._key, odemeturu } })[0]
+        fetchResult('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: guest._key, odemeturu } })[0]
           .alt_yerelbakiye,
       ),
     );
   const before = balances();
-  const slip = { fisno: 'AV-1', borc: '10000', _key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K01') };
+  const slip = {
+    fisno: 'AV-1',
+    borc: '10000',
+    _key_scf_kasa: findRow('scf_kasakart', 'kasakartkodu', 'K01'),
+  };
   const { open, body } = await saveInTest(
     CashSlipForm.def,
     {
@@ -623,7 +632,7 @@ test.each<[string, string, string | null, Values, number]>([
   ],
   ['both are in lira, so nothing is asked', 'K01', null, { alacak: '4000', alacak_cari: '4000' }, 0],
 ])('deposit from a cash box into a bank account in lira: %s', async (_, from, answer, expected, asked) => {
-  const account = demo.find('bcs_bankahesabi', 'hesapkodu', 'B01');
+  const account = demo.findRow('bcs_bankahesabi', 'hesapkodu', 'B01');
   const { act, form, app } = await openSlip('YAT', { answers: { Döviz: answer } as TestSetup['answers'] });
   await act(
     ['_key_scf_kasa', cashBox(from)],
@@ -643,7 +652,7 @@ test.each<[string, Values, Steps, string]>([
     'it is copied for a bank account in dollars',
     { mod: 'Copy' },
     [
-      ['_key_bcs_bankahesabi', demo.find('bcs_bankahesabi', 'hesapkodu', 'B03')],
+      ['_key_bcs_bankahesabi', demo.findRow('bcs_bankahesabi', 'hesapkodu', 'B03')],
       dollarRateArrives,
       ['alacak', '100'],
     ],
@@ -659,26 +668,26 @@ test.each<[string, Values, Steps, string]>([
     'lira that went to a dollar account are moved to a euro account',
     { mod: 'Modify' },
     [
-      ['_key_bcs_bankahesabi', demo.find('bcs_bankahesabi', 'hesapkodu', 'B03')],
+      ['_key_bcs_bankahesabi', demo.findRow('bcs_bankahesabi', 'hesapkodu', 'B03')],
       dollarRateArrives,
       ['_key_sis_doviz', LIRA_KEY],
-      ['_key_bcs_bankahesabi', demo.find('bcs_bankahesabi', 'hesapkodu', 'B04')],
+      ['_key_bcs_bankahesabi', demo.findRow('bcs_bankahesabi', 'hesapkodu', 'B04')],
       ['rate', [1837, '50']],
     ],
     'B04 200',
   ],
 ])('the bank account gets what a deposit is worth: %s', async (_, how, steps, expected) => {
-  const own = company();
-  const data = own.find('scf_kasaislemleri', 'fisno', 'KS000023');
-  const { act, save, open } = await openSlip('YAT', { server: own.send }, { ...how, data });
+  const own = createDemoCompany();
+  const data = own.findRow('scf_kasaislemleri', 'fisno', 'KS000023');
+  const { act, save, open } = await openSlip('YAT', { server: own.callServer }, { ...how, data });
   await act(['aciklama', 'bugünkü'], ...steps);
   const saved = save();
   await act(dollarRateArrives, dollarRateArrives);
   await saved;
   expect(open.problem.get()).toBe('');
   const [code, amount] = expected.split(' ');
-  const { _key } = own.find('bcs_bankahesabi', 'hesapkodu', code);
-  const movements: Values[] = own.result('bcs_bankahesap_hareket_listele', {
+  const { _key } = own.findRow('bcs_bankahesabi', 'hesapkodu', code);
+  const movements: Values[] = own.fetchResult('bcs_bankahesap_hareket_listele', {
     params: { _key },
     limit: 500,
   });

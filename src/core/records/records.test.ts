@@ -2,7 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { companyAndPeriodArguments } from '@/core/data';
 import { areasInOrder } from '../../../demo-server/areas.ts';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 
 interface RecordType {
   name: string;
@@ -15,13 +15,15 @@ const types: RecordType[] = JSON.parse(
   execFileSync(process.execPath, ['scripts/record-types.ts'], { encoding: 'utf8' }),
 );
 
-const server = company();
-beforeAll(() => server.session());
+const server = createDemoCompany();
+beforeAll(() => server.fetchLoginData());
 
 /** Returns all rows of a list. */
 const listRows = (method: string): Values[] =>
-  server.result(method, { filters: '', params: { __tumdonemler: true, ...companyAndPeriodArguments() } }) ??
-  [];
+  server.fetchResult(method, {
+    filters: '',
+    params: { __tumdonemler: true, ...companyAndPeriodArguments() },
+  }) ?? [];
 
 /** Returns the records that a type describes. Its comment names the method that sends them, and a field with lines. */
 function recordsOf(comment: string): Values[] | undefined {
@@ -30,7 +32,7 @@ function recordsOf(comment: string): Values[] | undefined {
   if (!method) return undefined;
   const rows = listRows(method.replace(/_getir$/, '_listele'));
   const records = method.endsWith('_getir')
-    ? rows.slice(0, 40).flatMap(({ _key }) => (server.result(method, { key: _key }) ?? []) as Values)
+    ? rows.slice(0, 40).flatMap(({ _key }) => (server.fetchResult(method, { key: _key }) ?? []) as Values)
     : rows;
   const linesFields = names.filter(name => name.startsWith('m_')).reverse();
   return linesFields.reduce((all, field) => all.flatMap(record => record[field] ?? []), records);

@@ -5,7 +5,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import { createTestServices, openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { Form } from '@/framework/form/types';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { viewDocument } from './linkedDocuments';
 import { TaskForm } from './taskForm';
 
@@ -89,16 +89,16 @@ test('a step that is picked while another type is being read becomes the step of
 });
 
 test('a task whose new type can’t be read isn’t stored with a step of the one before', async () => {
-  const { find, send: server, fault } = company();
+  const { findRow, callServer: server, addFault } = createDemoCompany();
   const { form, act, save, app } = await openWithSlowRates(TaskForm.def, { mod: 'New' }, { server });
   await act(
-    ['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SAT')],
+    ['_key_gts_gorev_tipi', findRow('gts_gorev_tipi', 'kodu', 'SAT')],
     ['note', 'Not'],
     ['gorevno', 'G-1'],
   );
   expect(form.values._key_gts_gorev_surec).toBeTruthy();
-  fault({ kind: 'silent', method: 'gts_gorev_tipi_getir', times: 0 });
-  await act(['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SRV')]);
+  addFault({ kind: 'silent', method: 'gts_gorev_tipi_getir', times: 0 });
+  await act(['_key_gts_gorev_tipi', findRow('gts_gorev_tipi', 'kodu', 'SRV')]);
   expect(await save()).toBeUndefined();
   expect(app.messages).toContain('Görev tipi okunamadı. Tipi yeniden seçin.');
 });
@@ -142,10 +142,10 @@ test.each([
 });
 
 test('a copy of a finished task is 0 % done, and the question before saving shows its step', async () => {
-  const { find, result, send: server } = company();
-  const { _key } = find('gts_gorev', 'gorevno', 'GRV00004');
-  const { m_surecler } = result('gts_gorev_tipi_getir', {
-    key: result('gts_gorev_getir', { key: _key })._key_gts_gorev_tipi._key,
+  const { findRow, fetchResult, callServer: server } = createDemoCompany();
+  const { _key } = findRow('gts_gorev', 'gorevno', 'GRV00004');
+  const { m_surecler } = fetchResult('gts_gorev_tipi_getir', {
+    key: fetchResult('gts_gorev_getir', { key: _key })._key_gts_gorev_tipi._key,
   });
   const end = m_surecler.find((step: { aciklama: string }) => step.aciklama === 'Tamamlandı')._key;
   server('gts_gorev_guncelle', { kart: { _key, _key_gts_gorev_surec: end, tamamlanmayuzdesi: '100' } });
@@ -156,8 +156,8 @@ test('a copy of a finished task is 0 % done, and the question before saving show
 });
 
 test('the question before saving a copy of a closed opportunity says that it is closed', async () => {
-  const { find, send: server } = company();
-  const data = find('miy_firsat', 'kodu', 'FRS0001');
+  const { findRow, callServer: server } = createDemoCompany();
+  const data = findRow('miy_firsat', 'kodu', 'FRS0001');
   server('miy_firsat_guncelle', { kart: { _key: data._key, durum: 'K' } });
   const copy = { mod: 'Modify', isDataCopy: true, data };
   const { app } = await saveInTest(OpportunityForm.def, copy, { server }, { kodu: 'FRS-9' });
@@ -177,7 +177,11 @@ test.each<[string, [string, string][], string]>([
   ['earlier the same evening', [['planlamasaati1', '22:30:00']], '0'],
 ])('a task that is entered late in the evening for %s lasts an hour at most', async (_, steps, hours) => {
   const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-05-01T22:40:00'));
-  const { form, act } = await openWithSlowRates(TaskForm.def, { mod: 'New' }, { server: company().send });
+  const { form, act } = await openWithSlowRates(
+    TaskForm.def,
+    { mod: 'New' },
+    { server: createDemoCompany().callServer },
+  );
   await act(...steps);
   clock.mockRestore();
   expect(form.values.tahminisuresaat).toBe(hours);

@@ -27,7 +27,7 @@ jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => tru
 async function openTracked() {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { barkodu } = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
+  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
   document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });
   await document.scanQueue.waitUntilSent();
   jest.spyOn(layers, 'add').mockImplementation(({ render }) => {
@@ -46,7 +46,7 @@ function isFound(form: FormModel, account: Row): void {
 
 test('a withholding rate that was just typed stands also after a look at another tab', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  const data = demoCompany.find('scf_fatura', 'turu', '1');
+  const data = demoCompany.findRow('scf_fatura', 'turu', '1');
   const { document } = await openInCompany({
     mod: 'Modify',
     data,
@@ -57,7 +57,7 @@ test('a withholding rate that was just typed stands also after a look at another
   const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
   jest
     .spyOn(webservice, 'call')
-    .mockImplementation((method, args) => wait(100).then(() => demoCompany.send(method, args)));
+    .mockImplementation((method, args) => wait(100).then(() => demoCompany.callServer(method, args)));
   form.leaveField('stopajyuzde');
   // The rate is on its way, and its answer still out.
   await wait(20);
@@ -74,7 +74,7 @@ test('a withholding rate that was typed before the usual one is agreed to doesn�
   const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
   jest
     .spyOn(webservice, 'call')
-    .mockImplementation((method, args) => wait(50).then(() => demoCompany.send(method, args)));
+    .mockImplementation((method, args) => wait(50).then(() => demoCompany.callServer(method, args)));
   ask.mockImplementation(() => wait(150).then(() => 'Tamam'));
   const form = document.form!;
   form.emit('tab:Stopaj');
@@ -96,7 +96,7 @@ test('a withholding rate that was typed before the usual one is agreed to doesn�
 test('goods that are scanned while their buyer is looked up come behind him, with his sales person', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const form = document.form!;
-  const account = demoCompany.find('scf_carikart', 'carikartkodu', '120.003');
+  const account = demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003');
   let found = () => {};
   form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
   const search = new Promise<void>(go => (found = go));
@@ -113,7 +113,7 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
 test('a currency is chosen also where it stands already, if that of the customer is still to come', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
   const form = document.form!;
-  const account = demoCompany.find('scf_carikart', 'carikartkodu', '120.007');
+  const account = demoCompany.findRow('scf_carikart', 'carikartkodu', '120.007');
   const lira = keyOf(document.session.document!._key_sis_doviz);
   expect(keyOf(account._key_sis_doviz)).not.toBe(lira);
   form.setPendingLookup('_key_scf_carikart', { text: '120.007', over: undefined });
@@ -130,7 +130,7 @@ test('addresses and orders are offered of the customer who has just been typed i
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const form = document.form!;
   const pick = jest.spyOn(document.app, 'openScreen').mockResolvedValue(undefined);
-  const account = demoCompany.find('scf_carikart', 'carikartkodu', '120.003');
+  const account = demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003');
   form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
   void trackLookup(new Promise(setImmediate).then(() => isFound(form, account)));
   await waitForRunningLookups();
@@ -141,7 +141,7 @@ test('addresses and orders are offered of the customer who has just been typed i
   const { filterScreenParameter } = pick.mock.calls[0]![1] as Row;
   expect(filterScreenParameter).toContainEqual({ field: '__carikodu', operator: '=', value: '120.003' });
 
-  const { _key: van } = demoCompany.find('sis_depo', 'depoadi', 'Mağaza');
+  const { _key: van } = demoCompany.findRow('sis_depo', 'depoadi', 'Mağaza');
   form.setAsUser('_key_sis_depo_source', van);
   await selectProducts(document);
   expect(pick).toHaveBeenCalledWith('Scf2300', expect.objectContaining({ key_sis_depo: van }));
@@ -150,18 +150,18 @@ test('addresses and orders are offered of the customer who has just been typed i
 
 describe('who goes on before answers come: what was done first is applied first, and what was typed last stands', () => {
   const CODES = ['2000042000011', '2000042000028'];
-  const customer = (code: string) => demoCompany.find('scf_carikart', 'carikartkodu', code);
+  const customer = (code: string) => demoCompany.findRow('scf_carikart', 'carikartkodu', code);
   async function slowly(account = {}, other = {}, returned?: string) {
     jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-    demoCompany.reset();
+    demoCompany.resetData();
     for (const [code, own] of Object.entries({ '120.003': account, '120.004': other }))
-      demoCompany.colleague('scf_carikart_guncelle', { kart: { _key: customer(code)._key, ...own } });
+      demoCompany.callAsColleague('scf_carikart_guncelle', { kart: { _key: customer(code)._key, ...own } });
     const parameters = returned ? { sifType: 'FAT', sifTur: returned } : { sifType: 'SIP', sifTur: '2' };
     const { document, ask } = await openInCompany({ mod: 'New', parameters });
     let ms = 30;
     jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
       if (ms) await new Promise(resolve => setTimeout(resolve, ms));
-      return demoCompany.send(method, args);
+      return demoCompany.callServer(method, args);
     });
     const choose = (code: string) => {
       const row = customer(code);
@@ -192,7 +192,7 @@ describe('who goes on before answers come: what was done first is applied first,
   });
 
   const plan = (kodu: string) => ({
-    _key_scf_odeme_plani: demoCompany.find('scf_odeme_plani', 'kodu', kodu)._key,
+    _key_scf_odeme_plani: demoCompany.findRow('scf_odeme_plani', 'kodu', kodu)._key,
   });
   const PRICES = expect.stringContaining('Ödeme Planına tanımlanmış fiyatlar getirilsin mi?');
 
@@ -231,7 +231,7 @@ describe('who goes on before answers come: what was done first is applied first,
     scan(CODES[0]!);
     await done();
     const form = document.form!;
-    const depot = (at: number) => demoCompany.result('sis_depo_listele')[at]._key;
+    const depot = (at: number) => demoCompany.fetchResult('sis_depo_listele')[at]._key;
     const { _key_scf_odeme_plani: chosen } = plan('05');
     for (const at of [1, 0]) {
       form.setAsUser('_key_sis_depo_source', depot(at));
@@ -255,7 +255,7 @@ describe('who goes on before answers come: what was done first is applied first,
     const { document, ask, scan, done } = await slowly();
     scan(CODES[0]!);
     await done();
-    const [person] = demoCompany.result('scf_satiselemani_listele');
+    const [person] = demoCompany.fetchResult('scf_satiselemani_listele');
     document.form!.setAsUser('aciklama', 'Salı');
     document.form!.setAsUser('_key_scf_satiselemani', person, person);
     await document.leave();
@@ -350,7 +350,7 @@ describe('who goes on before answers come: what was done first is applied first,
     const { document, done, leave } = await slowly();
     let find = () => {};
     void trackLookup(new Promise<void>(found => (find = found)));
-    const [card] = demoCompany.result('scf_stokkart_listele', { limit: 1 });
+    const [card] = demoCompany.fetchResult('scf_stokkart_listele', { limit: 1 });
     void document.addSelectedRows([{ ...card, selectedMiktar: '2' }]);
     await infoPanel.state.until(({ msg }) => msg === 'Satırlar ekleniyor ...');
     expect(document.session.lines).toHaveLength(0);
@@ -373,7 +373,7 @@ describe('who goes on before answers come: what was done first is applied first,
       );
     });
     const sold = demoCompany
-      .result('scf_fatura_listele_ayrintili')
+      .fetchResult('scf_fatura_listele_ayrintili')
       .find((row: any) => row.turu === '3' && Number(row.iadekalanmiktar) > 0);
     jest
       .spyOn(appServices, 'openScreen')
@@ -436,7 +436,7 @@ describe('who goes on before answers come: what was done first is applied first,
     const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
     jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
       await new Promise(resolve => setTimeout(resolve, 30));
-      return demoCompany.send(method, args);
+      return demoCompany.callServer(method, args);
     });
     const form = document.form!;
     const choose = (code: string) => form.setAsUser('_key_scf_carikart', customer(code), customer(code));
@@ -444,7 +444,7 @@ describe('who goes on before answers come: what was done first is applied first,
     await form.waitForRules();
     jest
       .spyOn(appServices, 'openScreen')
-      .mockResolvedValue([demoCompany.find('scf_siparis', 'fisno', 'SP000028')]);
+      .mockResolvedValue([demoCompany.findRow('scf_siparis', 'fisno', 'SP000028')]);
     const taken = runDocumentAction(document, 'siparisfisi');
     await new Promise(resolve => setTimeout(resolve, 10));
     choose('120.004');
@@ -459,7 +459,7 @@ describe('who goes on before answers come: what was done first is applied first,
   });
 
   test('an order that is named right after another customer was entered doesn’t go to him', async () => {
-    demoCompany.reset();
+    demoCompany.resetData();
     const { document, ask } = await openInCompany({
       mod: 'New',
       parameters: { sifType: 'IRS', sifTur: '3' },
@@ -467,7 +467,7 @@ describe('who goes on before answers come: what was done first is applied first,
     ask.mockResolvedValue('Tamam');
     jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
       await new Promise(resolve => setTimeout(resolve, 10));
-      return demoCompany.send(method, args);
+      return demoCompany.callServer(method, args);
     });
     // It is of 120.001.
     jest.spyOn(appServices, 'askForText').mockResolvedValue('SP000028');
@@ -505,8 +505,8 @@ describe('who goes on before answers come: what was done first is applied first,
   test('while sizes are entered in place of the code that was read, no total has the goods twice', async () => {
     const { document, ask, scan, done, leave } = await slowly();
     ask.mockResolvedValue('Tamam');
-    const shirt = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
-    const { m_varyantlar, m_birimler } = demoCompany.result('scf_stokkart_getir', { key: shirt._key });
+    const shirt = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+    const { m_varyantlar, m_birimler } = demoCompany.fetchResult('scf_stokkart_getir', { key: shirt._key });
     jest.spyOn(appServices, 'openScreen').mockResolvedValue([{ _key: m_varyantlar[0]._key, miktar: '2' }]);
     scan(CODES[0]!);
     await done();
@@ -523,7 +523,7 @@ describe('who goes on before answers come: what was done first is applied first,
 
 test('serials are offered of the warehouse that has just been chosen', async () => {
   const { document, list } = await openTracked();
-  const { _key: shop } = demoCompany.find('sis_depo', 'depoadi', 'Mağaza');
+  const { _key: shop } = demoCompany.findRow('sis_depo', 'depoadi', 'Mağaza');
   document.form!.setAsUser('_key_sis_depo_source', shop);
   await openLineOrSerials(document, document.session.state.lineIds[0]!);
   const { listFilter } = list.mock.calls[0]![1] as Row;

@@ -14,8 +14,8 @@ jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => tru
 
 test('an order whose goods have left since its list was read is not changed without a word', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  demoCompany.reset();
-  const data = demoCompany.find('scf_siparis', 'fisno', 'SP000030');
+  demoCompany.resetData();
+  const data = demoCompany.findRow('scf_siparis', 'fisno', 'SP000030');
   const from = { aktarType: 'SIP', fisTur: 'siparisfisi' };
   const note = await openInCompany({
     mod: 'New',
@@ -56,7 +56,7 @@ test.each([
     orderIn('1837');
     const { document, ask } = await openInCompany(props);
     await document.session.changeHeader('dovizkuru', '50');
-    demoCompany.later();
+    demoCompany.advanceToNextMinute();
     orderIn('1835');
     ask.mockImplementation(async title =>
       title === CHANGED_MEANWHILE
@@ -70,7 +70,7 @@ test.each([
     await document.save();
     const [, text] = ask.mock.calls.find(([title]) => title === CHANGED_MEANWHILE)!;
     expect(text).toMatch(/Sizde: EUR\nSunucuda: USD\n\nDöviz Kuru\nSizde: 50,0000/);
-    const stored = demoCompany.find('scf_siparis', 'fisno', 'SP000002');
+    const stored = demoCompany.findRow('scf_siparis', 'fisno', 'SP000002');
     expect([stored.dovizturu, Math.round(Number(stored.dovizkuru))]).toEqual([adi, rate]);
     ask.mockResolvedValue('Tamam');
     await document.leave();
@@ -93,7 +93,7 @@ test.each([
     const id = session.state.lineIds[at]!;
     await session.changeLine(id, field, mine);
 
-    demoCompany.later();
+    demoCompany.advanceToNextMinute();
     const box = lineUnits(session.lines[at]!).units.find(([, name]) => name === 'Koli')![0];
     colleague([
       ['tsifm_kalem_degistir', { kalem_index: at, veri_key: '_key_scf_kalem_birimleri', deger: box }],
@@ -102,13 +102,13 @@ test.each([
 
     ask.mockImplementation(async title => {
       if (title !== CHANGED_MEANWHILE) return { 'Uyarı!': 'Devam Et', Kaydet: 'Tamam' }[title] ?? 'Vazgeç';
-      demoCompany.fault({ kind: 'silent', method: 'tsifm_kalem_degistir', about: 'birimfiyati' });
+      demoCompany.addFault({ kind: 'silent', method: 'tsifm_kalem_degistir', field: 'birimfiyati' });
       return answer;
     });
     await document.save();
     const questions = ask.mock.calls.filter(([title]) => title === CHANGED_MEANWHILE).map(([, text]) => text);
     expect(questions).toEqual([expect.stringMatching(/Sizde: Adet\nSunucuda: Koli/)]);
-    const stored = demoCompany.result('scf_siparis_listele_ayrintili', { limit: 1000 });
+    const stored = demoCompany.fetchResult('scf_siparis_listele_ayrintili', { limit: 1000 });
     const line = stored.filter((row: Row) => row._key_scf_siparis === data._key)[at];
     expect([line.sipbirimi, Number(line.miktar), Number(line.birimfiyati)]).toEqual(expected);
     ask.mockResolvedValue('Tamam');
@@ -129,7 +129,7 @@ test.each<[string, string[], string, number]>([
   for (const many of typed) await session.changeLine(id, 'miktar', many);
   if (!typed.length) await session.deleteLine(id);
 
-  demoCompany.later();
+  demoCompany.advanceToNextMinute();
   const codes = { islem_tipi: 'multi_barcode', barkod_seri_bilgisi: [{ ...rows[0], miktar: '3' }] };
   colleague([['tsifm_barkod_islem', { kalem_index: null, params: {}, ...codes }]]);
 
@@ -146,15 +146,15 @@ test.each([
   const filters = Object.entries({ turu: '3', iptal: '-', muhasebelesme: '-', kilitli: 'f' }).map(
     ([field, value]) => ({ field, operator: '=', value }),
   );
-  const [data] = demoCompany.result('scf_fatura_listele', { filters });
-  const now = () => demoCompany.find('scf_fatura', '_key', data._key);
+  const [data] = demoCompany.fetchResult('scf_fatura_listele', { filters });
+  const now = () => demoCompany.findRow('scf_fatura', '_key', data._key);
   const { document } = await openInCompany({
     mod: 'Modify',
     data,
     parameters: { sifType: 'FAT', sifTur: '3' },
   });
   await document.session.changeHeader('aciklama', 'Sonradan');
-  demoCompany.colleague('scf_fatura_guncelle', { kart: { _key: data._key, ...state } });
+  demoCompany.callAsColleague('scf_fatura_guncelle', { kart: { _key: data._key, ...state } });
   expect(now()).toMatchObject(state);
   await document.save();
   expect(document.problem.get()).toMatch(/./);

@@ -17,9 +17,9 @@ jest.mock('@/platform/network', () => ({
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 test('what is made from another document is offered again where it was begun, and nowhere else', async () => {
-  const order = demoCompany.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
-  const sold = demoCompany.find('scf_fatura', 'turu', '3');
-  const offer = demoCompany.find('scf_teklif', 'turu', '1');
+  const order = demoCompany.findRow('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
+  const sold = demoCompany.findRow('scf_fatura', 'turu', '3');
+  const offer = demoCompany.findRow('scf_teklif', 'turu', '1');
   const parameters = { sifType: 'FAT', sifTur: '3' };
   const taken = { ...parameters, aktarType: 'SIP', fisTur: 'siparisfisi' };
   const roads: Partial<DocumentProps>[] = [
@@ -52,7 +52,7 @@ test('what is made from another document is offered again where it was begun, an
 
 test('what was begun for one customer is offered for him and in the list, not at the next customer', async () => {
   const [one, other] = ['120.003', '120.004'].map(code =>
-    demoCompany.find('scf_carikart', 'carikartkodu', code),
+    demoCompany.findRow('scf_carikart', 'carikartkodu', code),
   );
   const order = (cariData?: Row) =>
     openInCompany({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2', cariData } });
@@ -71,7 +71,7 @@ test('what was begun for one customer is offered for him and in the list, not at
 });
 
 test('a line that was only looked at, or changed and taken back, is neither asked about nor offered again', async () => {
-  const data = demoCompany.find('scf_fatura', 'turu', '3');
+  const data = demoCompany.findRow('scf_fatura', 'turu', '3');
   const props = { mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '3' } };
   const { document, ask } = await openInCompany(props);
   const { session } = document;
@@ -88,8 +88,8 @@ test('a line that was only looked at, or changed and taken back, is neither aske
 
 test('a customer whom the server doesn’t take brings nothing back: what is offered would be another one’s', async () => {
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '8' } });
-  const account = demoCompany.find('scf_carikart', 'carikartkodu', '120.003');
-  demoCompany.fault({ kind: 'refused', method: 'tsifm_degistir' });
+  const account = demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003');
+  demoCompany.addFault({ kind: 'refused', method: 'tsifm_degistir' });
   document.form!.setAsUser('_key_scf_carikart', account, account);
   await document.form!.waitForRules();
   expect(ask).not.toHaveBeenCalled();
@@ -99,8 +99,10 @@ test('a customer whom the server doesn’t take brings nothing back: what is off
 test('sizes are as they were entered when their document was built up again', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session } = document;
-  const shirt = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
-  const sizes: Row[] = demoCompany.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar.slice(0, 2);
+  const shirt = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  const sizes: Row[] = demoCompany
+    .fetchResult('scf_stokkart_getir', { key: shirt._key })
+    .m_varyantlar.slice(0, 2);
   await document.addSelectedRows([
     { ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) },
   ]);
@@ -108,7 +110,7 @@ test('sizes are as they were entered when their document was built up again', as
   const name = detailName(session.lines[0]!.m_varyantlar[1]!);
   await edit.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
   await edit.commit();
-  demoCompany.fault({ kind: 'lost', method: 'tsifm_degistir' });
+  demoCompany.addFault({ kind: 'lost', method: 'tsifm_degistir' });
   await session.changeHeader('aciklama', 'Acele');
   await document.context.ensureSession();
   expect(session.lines[0]!.m_varyantlar.map(({ miktar }: Row) => Number(miktar))).toEqual([1, 5]);
@@ -123,7 +125,7 @@ test('what can’t be brought back because its field was taken out of the form i
     page.alanlar = page.alanlar.filter(({ fieldname }) => !fieldname.endsWith('.aciklama'));
   await document.session.changeHeader('aciklama', 'Acele');
   await waitUntilStored(document);
-  demoCompany.fault({ kind: 'refused', about: 'Acele' });
+  demoCompany.addFault({ kind: 'refused', field: 'Acele' });
   const { document: again, ask } = await openInCompany(props, { sis_dinamik_ekran_getir: result });
   expect(ask.mock.calls.at(-1)![1]).toContain('Getirilemeyen alanlar: Açıklama');
   await again.leave();
@@ -156,10 +158,10 @@ test('codes that are read while somebody is asked about a document that was buil
     isAsked();
     return new Promise<never>(() => {});
   });
-  demoCompany.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+  demoCompany.addFault({ kind: 'closed', method: 'tsifm_barkod_islem' });
   await session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   await waitForDrafts(true);
-  demoCompany.fault({ kind: 'lost', method: 'tsifm_degistir' });
+  demoCompany.addFault({ kind: 'lost', method: 'tsifm_degistir' });
   await session.changeHeader('aciklama', 'Acele');
   await asked;
   const written = () => new Promise(resolve => setTimeout(resolve, 300));
@@ -175,8 +177,8 @@ test('codes that are read while somebody is asked about a document that was buil
 
 test('sizes that were being counted when the app was closed are there again, and come in', async () => {
   const parameters = { sifType: 'IRS', sifTur: '1' };
-  const { _key, barkodu } = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
-  const [size] = demoCompany.result('scf_stokkart_getir', { key: _key }).m_varyantlar;
+  const { _key, barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  const [size] = demoCompany.fetchResult('scf_stokkart_getir', { key: _key }).m_varyantlar;
   const grid = jest.spyOn(appServices, 'openScreen').mockReturnValue(new Promise(() => {}));
   const opened = async () => {
     for (let turn = 0; turn < 100 && !grid.mock.calls.length; turn++) await new Promise(setImmediate);
@@ -199,7 +201,7 @@ test('sizes that were being counted when the app was closed are there again, and
 
 test('goods that were being picked in their list when the app was closed are there again, and come in once', async () => {
   const parameters = { sifType: 'FAT', sifTur: '3' };
-  const row = { ...demoCompany.find('scf_stokkart', 'stokkartkodu', 'KRT-006'), selectedMiktar: '132' };
+  const row = { ...demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'KRT-006'), selectedMiktar: '132' };
   const list = jest.spyOn(navigation, 'openScreen').mockReturnValue(new Promise(() => {}));
   const picking = async (): Promise<Observable<Row[]>> => {
     for (let turn = 0; turn < 100 && !list.mock.calls.length; turn++) await new Promise(setImmediate);
@@ -219,7 +221,7 @@ test('goods that were being picked in their list when the app was closed are the
     jest
       .spyOn(webservice, 'call')
       .mockImplementation(async (method, args) =>
-        method === 'tsifm_kalem_ekle' ? new Promise(isSent) : demoCompany.send(method, args),
+        method === 'tsifm_kalem_ekle' ? new Promise(isSent) : demoCompany.callServer(method, args),
       ),
   );
   expect((await picking()).get()).toMatchObject([{ stokkartkodu: 'KRT-006', selectedMiktar: '132' }]);

@@ -15,14 +15,14 @@ jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => tru
 test('goods that are scanned after their sale was picked are named before they are paid back twice', async () => {
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '8' } });
   const sold = demoCompany
-    .result('scf_fatura_listele_ayrintili')
+    .fetchResult('scf_fatura_listele_ayrintili')
     .find((row: any) => row.stokkartkodu?.startsWith('KRT') && Number(row.iadekalanmiktar) > 0);
   await document.session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
   jest
     .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
   await document.returns.selectLines();
-  const { barkod } = demoCompany.result('scf_stokkart_getir', { key: keyOf(sold._key_kalemturu) })
+  const { barkod } = demoCompany.fetchResult('scf_stokkart_getir', { key: keyOf(sold._key_kalemturu) })
     .m_birimler[0].m_barkodlar[0];
   const asked = async () => {
     ask.mockClear().mockResolvedValue('Vazgeç');
@@ -39,7 +39,7 @@ test('goods that are scanned after their sale was picked are named before they a
 test('of what goes back no more than was sold is taken, also after the app was closed', async () => {
   const parameters = { sifType: 'FAT', sifTur: '8' };
   const sold = demoCompany
-    .result('scf_fatura_listele_ayrintili')
+    .fetchResult('scf_fatura_listele_ayrintili')
     .find((row: any) => row.turu === '3' && Number(row.iadekalanmiktar) > 0);
   const { document } = await openInCompany({ mod: 'New', parameters });
   await document.session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
@@ -59,7 +59,7 @@ test('of what goes back no more than was sold is taken, also after the app was c
 test('how much of what was sold goes back is there again after the app was closed in its list, and comes in', async () => {
   const parameters = { sifType: 'FAT', sifTur: '8' };
   const sold = demoCompany
-    .result('scf_fatura_listele_ayrintili')
+    .fetchResult('scf_fatura_listele_ayrintili')
     .find((row: any) => row.turu === '3' && Number(row.iadekalanmiktar) > 1);
   const row = { ...sold, selectedBirim: 'satir', selectedMiktar: '1' };
   const { document } = await openInCompany({ mod: 'New', parameters });
@@ -81,8 +81,8 @@ test('how much of what was sold goes back is there again after the app was close
 });
 
 test('goods that come back at the dollar rate of their sale bring it into the header that is shown', async () => {
-  const dollar = demoCompany.find('sis_doviz', 'adi', 'USD')._key;
-  const account = demoCompany.find('scf_carikart', 'carikartkodu', '120.003')._key;
+  const dollar = demoCompany.findRow('sis_doviz', 'adi', 'USD')._key;
+  const account = demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003')._key;
   const inDollars = async (sifTur: string, rate: string) => {
     const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur } });
     for (const [name, value] of Object.entries({
@@ -94,12 +94,12 @@ test('goods that come back at the dollar rate of their sale bring it into the he
     return { document, ask };
   };
   const { document: sale } = await inDollars('3', '40');
-  const key = demoCompany.find('scf_stokkart', 'stokkartkodu', 'GDA-019')._key;
+  const key = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'GDA-019')._key;
   await sale.session.addLines([{ kalem_turu: 'MLZM', key, miktar: '1', _key_sis_doviz: dollar }]);
   const { reply }: any = await sale.session.save({ earsivrapor: true });
   await sale.leave();
   const sold = demoCompany
-    .result('scf_fatura_listele_ayrintili')
+    .fetchResult('scf_fatura_listele_ayrintili')
     .find((row: Row) => String(row._key_scf_fatura) === String(reply.key));
 
   const { document, ask } = await inDollars('8', '43');
@@ -116,7 +116,7 @@ test('goods that come back at the dollar rate of their sale bring it into the he
 test('more of a size than was sold is refused also by who presses on before the answer', async () => {
   const parameters = { sifType: 'FAT', sifTur: '8' };
   const sold = demoCompany
-    .result('scf_fatura_listele_ayrintili')
+    .fetchResult('scf_fatura_listele_ayrintili')
     .find((row: any) => row.turu === '3' && row.varyantlistok && Number(row.iadekalanmiktar) > 0);
   const { document } = await openInCompany({ mod: 'New', parameters });
   const { session } = document;

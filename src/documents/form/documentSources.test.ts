@@ -19,7 +19,7 @@ jest.mock('@/platform/network', () => ({
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 describe('an order that becomes an invoice', () => {
-  const order = demoCompany.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
+  const order = demoCompany.findRow('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
   const invoice = () => openInCompany({ mod: 'New', data: order, parameters });
 
@@ -27,7 +27,7 @@ describe('an order that becomes an invoice', () => {
     ['is taken over again when the login drops meanwhile', 'lost'],
     ['is taken over once when the browser asks for it twice', 'closed'],
   ])('%s', async (_, kind) => {
-    demoCompany.fault({ kind, method: 'tsifm_fis_aktar' });
+    demoCompany.addFault({ kind, method: 'tsifm_fis_aktar' });
     const { document, ask } = await invoice();
     expect(ask).not.toHaveBeenCalled();
     expect(document.session.lines).toHaveLength(order.kalemsayisi);
@@ -56,11 +56,11 @@ test.each<[string, 'SIP' | 'IRS', string, isOld: boolean, answer: string, rate: 
   ['dispatch note, at the rate of then', 'IRS', 'irsaliye', true, 'Vazgeç', 49.25],
 ])('an invoice is made from a document: %s', async (_, type, fisTur, isOld, answer, rate) => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  demoCompany.reset();
+  demoCompany.resetData();
   const list = `${documentKinds[type].table}_listele`;
   const isOpen = (row: Row) =>
     type === 'SIP' ? row.fisno === 'SP000002' : row.turu === '3' && row.__fatura === '-' && row.iptal === '-';
-  const found = (): Row => demoCompany.result(list, { limit: 500 }).find(isOpen);
+  const found = (): Row => demoCompany.fetchResult(list, { limit: 500 }).find(isOpen);
   const source = found();
   const { document } = await openInCompany({
     mod: 'Modify',
@@ -88,14 +88,14 @@ test.each<[string, 'SIP' | 'IRS', string, isOld: boolean, answer: string, rate: 
 });
 
 test('who has given up waiting for an order is asked nothing about it: by then he is in another document', async () => {
-  demoCompany.reset();
+  demoCompany.resetData();
   const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tekrar Dene');
   jest.spyOn(navigation, 'pop').mockReturnValue();
-  const data = demoCompany.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
+  const data = demoCompany.findRow('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
   const document = new OpenDocument({ componentId: 'a', mod: 'New', data, parameters }, () => ({}));
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
-    if (method !== 'tsifm_fis_aktar') return demoCompany.send(method, args);
+    if (method !== 'tsifm_fis_aktar') return demoCompany.callServer(method, args);
     void document.leave();
     return { state: 'unknown' };
   });
@@ -104,8 +104,8 @@ test('who has given up waiting for an order is asked nothing about it: by then h
 });
 
 test('who goes on with an order after the app was closed hears that its offer was refused meanwhile', async () => {
-  demoCompany.reset();
-  const offers: Row[] = demoCompany.result('scf_teklif_listele', { limit: 100 });
+  demoCompany.resetData();
+  const offers: Row[] = demoCompany.fetchResult('scf_teklif_listele', { limit: 100 });
   const offer = offers.find(
     row => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1',
   )!;
@@ -117,7 +117,7 @@ test('who goes on with an order after the app was closed hears that its offer wa
   const { document, ask } = await openInCompany(order);
   await document.session.changeHeader('fisno', 'A-1');
   expect(document.session.lines).toHaveLength(left.session.lines.length);
-  demoCompany.send('scf_teklif_guncelle', { kart: { _key: offer._key, onay: 'RED' } });
+  demoCompany.callServer('scf_teklif_guncelle', { kart: { _key: offer._key, onay: 'RED' } });
   ask.mockImplementation(async title => (title === CHANGED_MEANWHILE ? 'Vazgeç' : 'Tamam'));
   await document.save();
   expect(ask.mock.calls.map(([title]) => title)).toContain(CHANGED_MEANWHILE);
@@ -131,12 +131,12 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>
   ['Vazgeç', 1, 'tekliffisi'],
   ['Vazgeç', 1, 'talepfisi'],
 ])('two people order the same offer or request at once: %s %s', async (answer, orders, taken) => {
-  demoCompany.reset();
+  demoCompany.resetData();
   const data =
     taken === 'talepfisi'
-      ? demoCompany.find('scf_talep', 'onaybilgi', 'Onaylandı')
+      ? demoCompany.findRow('scf_talep', 'onaybilgi', 'Onaylandı')
       : demoCompany
-          .result('scf_teklif_listele', { limit: 100 })
+          .fetchResult('scf_teklif_listele', { limit: 100 })
           .find(
             (row: Row) => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1',
           );
@@ -144,7 +144,7 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>
   // From the offer's menu, or chosen in the order's own one.
   const parameters = { sifType: 'SIP', sifTur: '2', ...(!taken && from) };
   jest.spyOn(appServices, 'openScreen').mockResolvedValue([data]);
-  const made = () => demoCompany.result('scf_siparis_listele', { limit: 1000 }).length;
+  const made = () => demoCompany.fetchResult('scf_siparis_listele', { limit: 1000 }).length;
   const before = made();
   const asked: string[] = [];
   const both: OpenDocument[] = [];
@@ -180,9 +180,9 @@ test.each([
 ])(
   'two people %s of one order at once: the second is asked, or the goods leave twice',
   async (_, sifType, sifTur) => {
-    demoCompany.reset();
+    demoCompany.resetData();
     const parameters = { sifType, sifTur, aktarType: 'SIP', fisTur: 'siparisfisi' };
-    const data = demoCompany.find('scf_siparis', 'fisno', 'SP000002');
+    const data = demoCompany.findRow('scf_siparis', 'fisno', 'SP000002');
     const first = await openInCompany({ mod: 'New', data, parameters });
     const second = await openInCompany({ mod: 'New', data, parameters });
     const { session } = first.document;
@@ -204,7 +204,7 @@ test.each([
 test.each(['for it', 'among the goods'])(
   'two people ship the order whose number they have read %s: the second is asked, or the goods leave twice',
   async how => {
-    demoCompany.reset();
+    demoCompany.resetData();
     jest.spyOn(appServices, 'askForText').mockResolvedValue('SP000002');
     const both: Awaited<ReturnType<typeof openInCompany>>[] = [];
     for (const fisno of ['A-1', 'A-2']) {
@@ -237,12 +237,12 @@ test.each([
   ['TSL', 'typed', 1],
 ])('an order whose goods delivery slips announce, into %s by its number, %s', async (sifType, how, count) => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  demoCompany.reset();
+  demoCompany.resetData();
   const fisno = 'SP000002';
-  const call = demoCompany.another();
+  const call = demoCompany.logInColleague();
   const slip: any = call('tsifm_getir', { key: '0', sifType: 'TSL', sifTur: '2' });
   const tsifm_key = slip.reply.result._key;
-  const keyler = [demoCompany.find('scf_siparis', 'fisno', fisno)._key];
+  const keyler = [demoCompany.findRow('scf_siparis', 'fisno', fisno)._key];
   call('tsifm_fis_aktar', { tsifm_key, keyler, aktarim_tipi: 'siparisfisi' });
   call('tsifm_kalem_degistir', { tsifm_key, kalem_index: 0, veri_key: 'miktar', deger: '1' });
   call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
@@ -260,9 +260,9 @@ test.each([
 });
 
 test('two people take over the same line of an order at once: the second is asked, who takes another one isn’t', async () => {
-  demoCompany.reset();
+  demoCompany.resetData();
   const waiting = demoCompany
-    .result('scf_siparis_listele_ayrintili', { limit: 1000 })
+    .fetchResult('scf_siparis_listele_ayrintili', { limit: 1000 })
     .filter(
       (row: Row) => row.turu === '2' && row.onay === 'KABUL' && Number(row.bekleyenmiktarhesaplanan) > 0,
     );
@@ -296,9 +296,9 @@ test('two people take over the same line of an order at once: the second is aske
 
 test('a dispatch note that is billed from the list of its lines isn’t said to have changed', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  demoCompany.reset();
+  demoCompany.resetData();
   const line = demoCompany
-    .result('scf_irsaliye_listele_ayrintili', { limit: 500 })
+    .fetchResult('scf_irsaliye_listele_ayrintili', { limit: 500 })
     .find((row: Row) => row.turu === '3' && row.__fatura === '-' && row.iptal === '-');
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'IRS', fisTur: 'irsaliye' };
   const { document, ask } = await openInCompany({
@@ -310,14 +310,14 @@ test('a dispatch note that is billed from the list of its lines isn’t said to 
   ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
   await document.save();
   expect(ask.mock.calls.map(([title]) => title)).not.toContain(CHANGED_MEANWHILE);
-  expect(demoCompany.find('scf_fatura', 'fisno', 'A-1')).toBeDefined();
+  expect(demoCompany.findRow('scf_fatura', 'fisno', 'A-1')).toBeDefined();
 });
 
 test('an offer that is rejected, or gets another price, while it is being ordered: whoever orders it hears so', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  demoCompany.reset();
+  demoCompany.resetData();
   const data = demoCompany
-    .result('scf_teklif_listele', { limit: 100 })
+    .fetchResult('scf_teklif_listele', { limit: 100 })
     .find((row: Row) => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1');
   const parameters = { sifType: 'SIP', sifTur: '2', aktarType: 'TEK', fisTur: 'tekliffisi' };
   const { document, ask } = await openInCompany({ mod: 'New', data, parameters });
@@ -326,25 +326,25 @@ test('an offer that is rejected, or gets another price, while it is being ordere
   await offer.document.session.changeLine(offer.document.session.state.lineIds[0]!, 'birimfiyati', '1000');
   ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
   await offer.document.save();
-  demoCompany.result('scf_teklif_onayla', { params: { durum: 'RET' }, key: [data._key] });
+  demoCompany.fetchResult('scf_teklif_onayla', { params: { durum: 'RET' }, key: [data._key] });
 
   await document.save();
   const [, text] = ask.mock.calls.find(([title]) => title === CHANGED_MEANWHILE)!;
   expect(text).toContain('Kabul Edildi → Reddedildi');
   expect(text).toMatch(/\d,\d\d → [\d ]+,\d\d$/);
-  expect(demoCompany.find('scf_teklif', '_key', data._key).siparisdurum).toBe('- Siparis Yok.');
+  expect(demoCompany.findRow('scf_teklif', '_key', data._key).siparisdurum).toBe('- Siparis Yok.');
   ask.mockResolvedValue('Tamam');
   await document.leave();
   await waitForDrafts(false);
 });
 
 test('a dispatch note that is cancelled while it is being invoiced: the question says so', async () => {
-  demoCompany.reset();
-  const data = demoCompany.find('scf_irsaliye', 'fisno', 'IR000001');
+  demoCompany.resetData();
+  const data = demoCompany.findRow('scf_irsaliye', 'fisno', 'IR000001');
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'IRS', fisTur: 'irsaliye' };
   const { document, ask } = await openInCompany({ mod: 'New', data, parameters });
   await document.session.changeHeader('fisno', 'A-1');
-  demoCompany.result('scf_irsaliye_guncelle', { kart: { _key: data._key, iptal: 'X' } });
+  demoCompany.fetchResult('scf_irsaliye_guncelle', { kart: { _key: data._key, iptal: 'X' } });
   ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
   await document.save();
   expect(ask.mock.calls.find(([title]) => title === CHANGED_MEANWHILE)?.[1]).toContain('- → İptal');
@@ -355,24 +355,24 @@ test('a dispatch note that is cancelled while it is being invoiced: the question
 
 test('whoever ships an order without seeing its amounts isn’t told that it has changed', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockImplementation(right => right !== documentKinds.SIP.viewAmountsRight);
-  demoCompany.reset();
-  const order = demoCompany.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
+  demoCompany.resetData();
+  const order = demoCompany.findRow('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
   const parameters = { sifType: 'IRS', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
   // As his list shows it.
   const { document, ask } = await openInCompany({ mod: 'New', data: { ...order, net: '' }, parameters });
   await document.session.changeHeader('fisno', 'A-1');
   await document.save();
   expect(ask.mock.calls.map(([title]) => title)).not.toContain(CHANGED_MEANWHILE);
-  expect(demoCompany.find('scf_irsaliye', 'fisno', 'A-1')).toBeDefined();
+  expect(demoCompany.findRow('scf_irsaliye', 'fisno', 'A-1')).toBeDefined();
 });
 
 test('orders that are still on their way into a document belong to it when it is saved', async () => {
-  demoCompany.reset();
+  demoCompany.resetData();
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'TSL', sifTur: '2' } });
   ask.mockResolvedValue('Vazgeç');
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
     if (method === 'tsifm_fis_aktar') await new Promise(resolve => setTimeout(resolve, 50));
-    return demoCompany.send(method, args);
+    return demoCompany.callServer(method, args);
   });
   for (const [fisno, total] of [
     ['SP000030', '1 970,00'],
@@ -380,7 +380,7 @@ test('orders that are still on their way into a document belong to it when it is
   ]) {
     jest
       .spyOn(appServices, 'openScreen')
-      .mockResolvedValue([demoCompany.find('scf_siparis', 'fisno', fisno)]);
+      .mockResolvedValue([demoCompany.findRow('scf_siparis', 'fisno', fisno)]);
     const taken = runDocumentAction(document, 'siparisfisi');
     await document.save();
     expect(ask.mock.calls.at(-1)![1]).toContain(`Genel Toplam: ${total}`);

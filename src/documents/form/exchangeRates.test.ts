@@ -1,18 +1,18 @@
 import type { Row } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { createNewDocumentIn, createTestContext } from '../testing';
 import { currentRates, updateRatesToDate } from './exchangeRates';
 import { changeHeaderField } from './headerChanges';
 import { selectAndTransfer } from './transfers';
 
-const there = company();
-const goods = there.find('scf_stokkart', 'takip', '-');
-const EUR = there.find('sis_doviz', 'adi', 'EUR')._key;
+const demo = createDemoCompany();
+const goods = demo.findRow('scf_stokkart', 'takip', '-');
+const EUR = demo.findRow('sis_doviz', 'adi', 'EUR')._key;
 
 /** Without an `answer` its user may not change rates. */
 const writing = (sifType: string, answer = '', chosen: Row[] = []) =>
-  createNewDocumentIn(there, sifType, sifType === 'SIP' ? '2' : '3', {
+  createNewDocumentIn(demo, sifType, sifType === 'SIP' ? '2' : '3', {
     answer,
     open: async () => chosen,
     without: answer ? [] : ['gen.sis.sis1250.06'],
@@ -21,13 +21,13 @@ const writing = (sifType: string, answer = '', chosen: Row[] = []) =>
 /** Ten pieces at 100 euros, at a rate that was agreed; answers the document as its list shows it. */
 async function agreed(type: 'SIP' | 'IRS', dovizkuru: string, tarih?: string): Promise<Row> {
   const { session } = await writing(type);
-  const _key_scf_carikart = there.find('scf_carikart', 'carikartkodu', '120.003')._key;
+  const _key_scf_carikart = demo.findRow('scf_carikart', 'carikartkodu', '120.003')._key;
   const header = { _key_scf_carikart, ...(tarih && { tarih }), _key_sis_doviz: EUR, dovizkuru };
   for (const [name, value] of Object.entries(header)) await session.changeHeader(name, value);
   const line = { miktar: '10', birimfiyati: '100', kdvdurumu: 'H', kdv: '20', _key_sis_doviz: EUR };
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, ...line }]);
   const saved: any = await session.save({});
-  return there.find(type === 'SIP' ? 'scf_siparis' : 'scf_irsaliye', '_key', saved.reply.key);
+  return demo.findRow(type === 'SIP' ? 'scf_siparis' : 'scf_irsaliye', '_key', saved.reply.key);
 }
 
 test.each<[string, 'SIP' | 'IRS', rates: string, answer: string, expected: string]>([
@@ -37,14 +37,14 @@ test.each<[string, 'SIP' | 'IRS', rates: string, answer: string, expected: strin
   ['an order of before, at the day’s', 'SIP', '47', 'Tamam', ''],
   ['an order of before, by somebody who may not change rates', 'SIP', '47', '', '47'],
 ])('an invoice that is being written takes over %s', async (_, type, rates, answer, expected) => {
-  there.reset();
+  demo.resetData();
   const sources: Row[] = [];
   for (const rate of rates.split(' '))
     sources.push(await agreed(type, rate, type === 'SIP' ? '2026-12-01' : undefined));
   const { context, session, asked } = await writing('FAT', answer, sources);
   await selectAndTransfer(context, type === 'IRS' ? 'irsaliye' : 'siparisfisi');
   await session.rereadRecord();
-  const today = there.result('sis_doviz_kuru_getir', { _key_sis_doviz: EUR })[0].kur1;
+  const today = demo.fetchResult('sis_doviz_kuru_getir', { _key_sis_doviz: EUR })[0].kur1;
   const right: number[] = String(expected || today)
     .split(' ')
     .map(Number);
@@ -62,9 +62,9 @@ test.each([
   ['the same day', ''],
   ['another day', '2026-02-03'],
 ])('a price list in euros counts at the bank’s selling rate, and still does on %s', async (_, other) => {
-  there.reset();
+  demo.resetData();
   const rateOn = (tarih: unknown): string =>
-    there.result('sis_doviz_kuru_getir', { _key_sis_doviz: EUR, tarih })[0].kur2;
+    demo.fetchResult('sis_doviz_kuru_getir', { _key_sis_doviz: EUR, tarih })[0].kur2;
   const { context, session } = await writing('FAT', 'Tamam');
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '1' }]);
   const [[id] = []] = session.linesById();
@@ -77,11 +77,11 @@ test.each([
 });
 
 test('an order is shipped by somebody who may not change rates: whoever bills it is asked', async () => {
-  there.reset();
+  demo.resetData();
   const note = await writing('IRS', '', [await agreed('SIP', '47', '2026-12-01')]);
   await selectAndTransfer(note.context, 'siparisfisi');
   const { reply }: any = await note.session.save({});
-  const invoice = await writing('FAT', 'Vazgeç', [there.find('scf_irsaliye', '_key', reply.key)]);
+  const invoice = await writing('FAT', 'Vazgeç', [demo.findRow('scf_irsaliye', '_key', reply.key)]);
   await selectAndTransfer(invoice.context, 'irsaliye');
   expect([note, invoice].map(({ asked }) => asked.length)).toEqual([0, 1]);
   expect(Number(invoice.session.lines[0]!.dovizkuru)).toBe(47);

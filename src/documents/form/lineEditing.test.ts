@@ -24,7 +24,7 @@ jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => tru
 async function openTracked() {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { barkodu } = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
+  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
   document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });
   await document.scanQueue.waitUntilSent();
   jest.spyOn(layers, 'add').mockImplementation(({ render }) => {
@@ -45,7 +45,7 @@ test('who corrects the goods of a line chooses among their units, not those of t
       .widgetinit as unknown as Row[];
   const before = units();
   expect(before).toHaveLength(2);
-  const other = demoCompany.find('scf_stokkart', 'stokkartkodu', 'KRT-008');
+  const other = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'KRT-008');
   form.setPendingLookup('_key_kalemturu', { text: 'KRT-008', over: undefined });
   expect(units()).toEqual([]);
   form.setAsUser('_key_kalemturu', other, other);
@@ -60,7 +60,7 @@ test('a line that is tapped after the phone has slept, its login gone, opens wit
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   await document.session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   const item = createLineEditor('line', document, document.session.state.lineIds[0]!, {});
-  demoCompany.fault({ kind: 'lost', method: 'tsifm_kalem_islem' });
+  demoCompany.addFault({ kind: 'lost', method: 'tsifm_kalem_islem' });
   await item.openForEditing();
   expect(item.problem.get()).toBe('');
   await item.saveAndClose();
@@ -74,7 +74,7 @@ test('whoever saves agrees to what is stored, also when the answer to a discount
   const { session } = document;
   await session.changeHeader(
     '_key_scf_carikart',
-    demoCompany.find('scf_carikart', 'carikartkodu', '120.003')._key,
+    demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003')._key,
   );
   await session.changeHeader('fisno', 'FT-CUT');
   document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
@@ -84,10 +84,10 @@ test('whoever saves agrees to what is stored, also when the answer to a discount
   await discount.change('oran', '50');
   await discount.commit();
   await session.rereadRecord();
-  demoCompany.fault({ kind: 'cut', method: 'tsifm_alt_islem' });
+  demoCompany.addFault({ kind: 'cut', method: 'tsifm_alt_islem' });
   await deleteFooter(document.context, session.footers[0]!);
   await document.save();
-  const { net } = demoCompany.find('scf_fatura', 'fisno', 'FT-CUT');
+  const { net } = demoCompany.findRow('scf_fatura', 'fisno', 'FT-CUT');
   const [, text] = ask.mock.calls.find(([title]) => title === 'Kaydet')!;
   expect(text).toContain(`Genel Toplam: ${formatNumber(net, 2)}`);
 });
@@ -168,7 +168,7 @@ test('the promotion that is taken back while a line above it is being deleted is
 test('serials that were chosen without a connection are still there, to be sent again', async () => {
   const { document, list } = await openTracked();
   list.mockClear().mockResolvedValueOnce([{ numarasi: 'BO20261001' }]);
-  demoCompany.fault({ kind: 'silent', method: 'tsifm_barkod_islem' });
+  demoCompany.addFault({ kind: 'silent', method: 'tsifm_barkod_islem' });
   await openLineOrSerials(document, document.session.state.lineIds[0]!);
   const [screen, { rows }] = list.mock.lastCall as [string, Row];
   expect([screen, rows.get()]).toEqual([

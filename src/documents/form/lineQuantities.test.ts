@@ -19,10 +19,10 @@ test('what the network has sent twice is taken back once, also when the document
   const asked = new Promise<string>(answer => (correct = answer));
   ask.mockImplementation(async (_, text) => (/1 gönderildi, 2 eklendi/.test(text) ? asked : 'Devam Et'));
   const quantity = () => session.lines.map(({ miktar }) => Number(miktar));
-  demoCompany.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+  demoCompany.addFault({ kind: 'closed', method: 'tsifm_barkod_islem' });
   await session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   expect(quantity()).toEqual([2]);
-  demoCompany.fault({ kind: 'lost', method: 'tsifm_degistir' });
+  demoCompany.addFault({ kind: 'lost', method: 'tsifm_degistir' });
   await session.changeHeader('aciklama', 'Acele');
   await document.context.ensureSession();
   correct('Düzelt');
@@ -46,14 +46,14 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   scanQueue.add('multi_barcode', code('1')[0]!);
   await scanQueue.waitUntilSent();
   void session.scanCodes('multi_barcode', code('5'));
-  demoCompany.fault({ kind: 'cut', method: 'tsifm_kalem_degistir' });
+  demoCompany.addFault({ kind: 'cut', method: 'tsifm_kalem_degistir' });
   for (const amount of ['4', '3']) scanQueue.correctQuantity(scanQueue.lastScan!, amount);
   expect(await quantity()).toEqual([8]);
 
   // What the network has doubled goes, too.
   ask.mockResolvedValue('Düzelt');
-  demoCompany.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
-  demoCompany.fault({ kind: 'silent', method: 'tsifm_kalem_degistir' });
+  demoCompany.addFault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+  demoCompany.addFault({ kind: 'silent', method: 'tsifm_kalem_degistir' });
   scanQueue.add('multi_barcode', code('2')[0]!);
   expect(await quantity()).toEqual([10]);
   ask.mockResolvedValue('Tamam');
@@ -98,10 +98,10 @@ test('a quantity that is typed for a size or a lot is its own, whatever else sta
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session, scanQueue } = document;
   const [cheese, shirt] = ['OZL-LOT', 'OZL-VARYANT'].map(code =>
-    demoCompany.find('scf_stokkart', 'stokkartkodu', code),
+    demoCompany.findRow('scf_stokkart', 'stokkartkodu', code),
   ) as [Row, Row];
-  const { numarasi } = demoCompany.find('scf_serilot', '_key_kalemturu', cheese._key);
-  const [small, large] = demoCompany.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
+  const { numarasi } = demoCompany.findRow('scf_serilot', '_key_kalemturu', cheese._key);
+  const [small, large] = demoCompany.fetchResult('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
   const read = async (kind: CodeKind, code: Row, typed?: string) => {
     scanQueue.add(kind, code);
     await scanQueue.waitUntilSent();
@@ -123,7 +123,7 @@ test('whoever is quicker than the server has typed ten cheeses, and six of their
   // Another lot of a line that is full makes it larger.
   ask.mockImplementation(async title => (title === 'Lot' ? 'Ekle' : 'Tamam'));
   const { session, scanQueue } = document;
-  const { barkodu } = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
   const read = (kind: CodeKind, code: Row, typed?: string) => {
     scanQueue.add(kind, code);
     if (!typed) return;
@@ -146,7 +146,7 @@ test('whoever is quicker than the server has typed ten cheeses, and six of their
 
 test('a lot that is collected with others takes what these leave of its line', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { barkodu } = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
   await document.enterCodes('multi_barcode', [{ no: barkodu, miktar: '10' }]);
   await document.enterCodes('multi_serial', [
     { no: 'PEY-3', turu: 'L' },
@@ -162,8 +162,8 @@ test('a lot that is collected with others takes what these leave of its line', a
 
 test('a serial that the browser has sent twice is in once, and not called refused', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  for (const { numarasi } of demoCompany.result('scf_serilot_listele', { limit: 2 })) {
-    demoCompany.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+  for (const { numarasi } of demoCompany.fetchResult('scf_serilot_listele', { limit: 2 })) {
+    demoCompany.addFault({ kind: 'closed', method: 'tsifm_barkod_islem' });
     document.scanQueue.add('multi_serial', { no: numarasi, miktar: '1', turu: 'S' });
     await document.scanQueue.waitUntilSent();
   }

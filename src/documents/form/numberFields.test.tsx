@@ -3,10 +3,10 @@ import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { Fields } from '@/framework/form/Fields';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { OpenDocument } from './openDocument';
 
-const there = company();
+const demo = createDemoCompany();
 
 test.each([
   ['that of the new branch where it was drawn', '', '000001', 1],
@@ -16,7 +16,7 @@ test.each([
   jest.spyOn(navigation, 'pop').mockReturnValue();
   const calls = jest
     .spyOn(webservice, 'call')
-    .mockImplementation(async (method, args) => there.send(method, args));
+    .mockImplementation(async (method, args) => demo.callServer(method, args));
   const parameters = { sifType: 'FAT', sifTur: '1' };
   const document = new OpenDocument({ componentId: 'a', mod: 'New', parameters }, () => ({}));
   await document.load();
@@ -30,7 +30,7 @@ test.each([
     });
   if (typed) await choose('belgeno', typed);
   calls.mockClear();
-  const [{ subeler }] = there.result('sis_firma_donem_listele');
+  const [{ subeler }] = demo.fetchResult('sis_firma_donem_listele');
   await choose('_key_sis_sube_source', subeler[1]._key);
   expect(calls.mock.calls.filter(([method]) => method === 'sis_numara_getir')).toHaveLength(drawn);
   expect(document.session.document!.belgeno).toBe(kept);

@@ -45,19 +45,19 @@ test('who may not date documents still says until when an offer holds, where the
 
 test('why a note was refused stands there until that is mended', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  demoCompany.reset();
-  const cheese = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  demoCompany.resetData();
+  const cheese = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
   const { session } = document;
   await session.changeHeader(
     '_key_scf_carikart',
-    demoCompany.find('scf_carikart', 'carikartkodu', '120.003')._key,
+    demoCompany.findRow('scf_carikart', 'carikartkodu', '120.003')._key,
   );
   await session.changeHeader('fisno', 'A-1');
   await session.scanCodes('multi_barcode', [{ no: cheese.barkodu, miktar: '1' }]);
   await document.save();
   expect(document.problem.get()).toContain('lot numaraları eksik');
-  const { numarasi: no } = demoCompany.find('scf_serilot', '_key_kalemturu', cheese._key);
+  const { numarasi: no } = demoCompany.findRow('scf_serilot', '_key_kalemturu', cheese._key);
   await session.scanCodes('multi_serial', [{ no, turu: 'L', miktar: '1' }], session.state.lineIds[0]);
   expect(document.problem.get()).toBe('');
   await document.leave();
@@ -69,7 +69,7 @@ test.each([
 ])(
   'whatever the list knew of it, a document that is %s can be changed or not',
   async (_, state, isViewed) => {
-    const rows = demoCompany.result('scf_fatura_listele');
+    const rows = demoCompany.fetchResult('scf_fatura_listele');
     const { _key, turu } = rows.find((row: any) =>
       Object.entries(state).every(([name, is]) => row[name] === is),
     );
@@ -81,11 +81,11 @@ test.each([
 );
 
 test('what is ordered in a customer’s second shop goes there', async () => {
-  const { _key } = demoCompany.find('scf_carikart', 'carikartkodu', '120.004');
-  const [first] = demoCompany.result('scf_carikart_getir', { key: _key }).m_adresler;
+  const { _key } = demoCompany.findRow('scf_carikart', 'carikartkodu', '120.004');
+  const [first] = demoCompany.fetchResult('scf_carikart_getir', { key: _key }).m_adresler;
   const m_adresler = [first, { ...first, _key: 0, anaadres: '0', adresadi: 'Şube', adres1: 'Çarşı içi' }];
-  demoCompany.send('scf_carikart_guncelle', { kart: { _key, m_adresler } });
-  const cariData = demoCompany.result('scf_carikart_getir', { key: _key });
+  demoCompany.callServer('scf_carikart_guncelle', { kart: { _key, m_adresler } });
+  const cariData = demoCompany.fetchResult('scf_carikart_getir', { key: _key });
   const visit = (at: number) => {
     const _key_scf_carikart_adresleri = cariData.m_adresler[at]._key;
     const parameters = { sifType: 'SIP', sifTur: '2', cariData, _key_scf_carikart_adresleri };
@@ -112,7 +112,7 @@ test('what is ordered in a customer’s second shop goes there', async () => {
 test('an offer that was refused and has run out is open again, and at its new day’s rate, once it is revised', async () => {
   jest.replaceProperty(data, 'parameters', { '32767.scf.teklif.onay.ontanimli': 'TEKLIF' });
   const parameters = { sifType: 'TEK', sifTur: '1' };
-  const offer = { data: demoCompany.find('scf_teklif', 'turu', '1'), mod: 'Modify', parameters };
+  const offer = { data: demoCompany.findRow('scf_teklif', 'turu', '1'), mod: 'Modify', parameters };
   const old = await openInCompany(offer);
   await old.document.session.changeHeader('onay', 'RET');
   await old.document.session.changeHeader('sontarih', '2026-01-10');
@@ -129,7 +129,7 @@ test('an offer that was refused and has run out is open again, and at its new da
 });
 
 test('nobody has approved the copy of a request, though the company names no first state for requests', async () => {
-  const request = demoCompany.find('scf_talep', 'onaybilgi', 'Onaylandı');
+  const request = demoCompany.findRow('scf_talep', 'onaybilgi', 'Onaylandı');
   const { document } = await openInCompany({
     mod: 'Modify',
     isDataCopy: true,
@@ -142,7 +142,7 @@ test('nobody has approved the copy of a request, though the company names no fir
 
 test.each<[string, Partial<DocumentProps>]>([
   ['entered', { mod: 'New' }],
-  ['copied', { mod: 'Modify', isDataCopy: true, data: demoCompany.find('scf_fatura', 'turu', '3') }],
+  ['copied', { mod: 'Modify', isDataCopy: true, data: demoCompany.findRow('scf_fatura', 'turu', '3') }],
 ])('an invoice that is %s in last year’s books is of their last day', async (_, props) => {
   const { donem_bitis_tarihi } = data;
   data.donem_bitis_tarihi = '2025-12-31';
@@ -158,7 +158,7 @@ test.each<[how: string, typed: [string, string] | undefined, hour: string]>([
   ['whose hour was typed', ['saat', '17:30'], '17:30'],
 ])('an invoice of last evening %s is of this morning’s day', async (_, typed, hour) => {
   const itIs = (time: string) => {
-    demoCompany.at(time);
+    demoCompany.setClock(time);
     correctClock(time);
   };
   const invoice = async () =>
@@ -174,13 +174,13 @@ test.each<[how: string, typed: [string, string] | undefined, hour: string]>([
   expect([tarih, saat.slice(0, 5)]).toEqual(['2026-12-29', hour]);
   await document.leave();
   correctClock(undefined);
-  demoCompany.at('');
+  demoCompany.setClock('');
 });
 
 test('an invoice that is left ready for days is of the present one, also if it was built up anew on another', async () => {
   const { defaults, ...session } = appServices.userSettings();
   const itIs = (bookingDay: string) => {
-    demoCompany.at(`${bookingDay} 08:00`);
+    demoCompany.setClock(`${bookingDay} 08:00`);
     jest
       .spyOn(appServices, 'userSettings')
       .mockReturnValue({ ...session, defaults: { ...defaults, bookingDay } });
@@ -188,14 +188,14 @@ test('an invoice that is left ready for days is of the present one, also if it w
   itIs('2026-12-27');
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   itIs('2026-12-28');
-  demoCompany.fault({ kind: 'lost', method: 'tsifm_getir' });
+  demoCompany.addFault({ kind: 'lost', method: 'tsifm_getir' });
   await document.session.rereadRecord();
   await document.context.ensureSession();
   itIs('2026-12-29');
   await document.onNewDay();
   expect(document.session.document!.tarih).toBe('2026-12-29');
   await document.leave();
-  demoCompany.at('');
+  demoCompany.setClock('');
 });
 
 test('a rate that was typed stays when the app moves the day: the server gives a new one with it', async () => {
@@ -210,7 +210,7 @@ test('a rate that was typed stays when the app moves the day: the server gives a
     [document.session.document!, ...document.session.lines].map(({ dovizkuru }) => Number(dovizkuru));
   document.form!.setAsUser('_key_sis_doviz', '1837');
   document.scanQueue.add('multi_barcode', {
-    no: demoCompany.find('scf_stokkart', 'stokkartkodu', 'KRT-001').barkodu,
+    no: demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'KRT-001').barkodu,
   });
   await document.waitForEntries();
   await document.session.changeLine(document.session.state.lineIds[0]!, '_key_sis_doviz', '1837');
@@ -253,8 +253,8 @@ test('what is printed after the save is this invoice, also where a colleague was
   document.form!.setAsForm('belgeno2', 'YLD2026000000777');
   await document.form!.waitForRules();
   await session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
-  const theirs = demoCompany.another();
-  const [sold] = demoCompany.result('scf_fatura_listele', {
+  const theirs = demoCompany.logInColleague();
+  const [sold] = demoCompany.fetchResult('scf_fatura_listele', {
     filters: [{ field: 'turu', operator: '=', value: '3' }],
   });
   const copy = { key: sold._key, sifType: 'FAT', sifTur: '3', copy_mode: true };
@@ -265,7 +265,9 @@ test('what is printed after the save is this invoice, also where a colleague was
   const answers = ['Hızlı Yazdır', 'Vazgeç'];
   ask.mockImplementation(async title => (title.startsWith('Rapor') ? answers.shift() : 'Tamam'));
   await document.save();
-  const [mine] = demoCompany.result('scf_fatura_listele', { sorts: [{ field: '_key', sorttype: 'DESC' }] });
+  const [mine] = demoCompany.fetchResult('scf_fatura_listele', {
+    sorts: [{ field: '_key', sorttype: 'DESC' }],
+  });
   const printed = jest
     .mocked(webservice.call)
     .mock.calls.flatMap(([method, args]) => (method === 'efa_fatura_goruntule' ? [args?.params] : []));
@@ -275,7 +277,7 @@ test('what is printed after the save is this invoice, also where a colleague was
 
 test('a number that the document has drawn for itself stands in it also when the first answer was lost', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  demoCompany.fault({ kind: 'html', method: 'tsifm_degistir' });
+  demoCompany.addFault({ kind: 'html', method: 'tsifm_degistir' });
   document.form!.setAsForm('fisno', 'FT000777');
   await document.form!.waitForRules();
   expect(document.session.document!.fisno).toBe('FT000777');
@@ -294,7 +296,7 @@ test('goods that come into a document are a change, so what kept it from being s
 
 test('before goods are moved to another warehouse the question says from where to where', async () => {
   const depolar = ['Merkez Depo', 'Mağaza'].map(
-    name => demoCompany.find('sis_depo', 'depoadi', name) as Depo,
+    name => demoCompany.findRow('sis_depo', 'depoadi', name) as Depo,
   );
   jest.replaceProperty(data, 'subeler', [{ _key: 1, subeadi: 'Merkez', depolar }]);
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'MAL', sifTur: '1' } });
@@ -308,7 +310,7 @@ test('before goods are moved to another warehouse the question says from where t
 test('an invoice that is paid from a cash box doesn’t keep the box of another branch', async () => {
   const parameters = { sifType: 'FAT', sifTur: '3', isKasaFisi: true };
   const usual = data.ontanimli__key_scf_kasakart;
-  const [main, coast] = ['K01', 'K02'].map(code => demoCompany.find('scf_kasakart', 'kasakartkodu', code));
+  const [main, coast] = ['K01', 'K02'].map(code => demoCompany.findRow('scf_kasakart', 'kasakartkodu', code));
   data.ontanimli__key_scf_kasakart = main!._key;
   const { document, ask } = await openInCompany({ mod: 'New', parameters });
   data.ontanimli__key_scf_kasakart = usual;
@@ -321,7 +323,7 @@ test('an invoice that is paid from a cash box doesn’t keep the box of another 
   await choose('_key_sis_sube_source', main!._key_sis_sube);
   expect(box()).toBe('K01');
   // Also where the line is cut in the middle of it.
-  demoCompany.fault({ kind: 'silent', method: 'tsifm_degistir', about: '_key_scf_kasa' });
+  demoCompany.addFault({ kind: 'silent', method: 'tsifm_degistir', field: '_key_scf_kasa' });
   await choose('_key_sis_sube_source', coast!._key_sis_sube);
   expect(box()).toBeUndefined();
   await choose('_key_scf_kasa', coast);
@@ -341,8 +343,8 @@ test('an order of last year whose answer was lost is read and shown in its own b
   const { document } = await openInCompany(props);
   await document.session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   await document.session.changeHeader('fisno', 'B-2026');
-  demoCompany.fault({ kind: 'cut', method: 'tsifm_islem' });
-  demoCompany.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+  demoCompany.addFault({ kind: 'cut', method: 'tsifm_islem' });
+  demoCompany.addFault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
   await document.save();
   expect(document.unconfirmedSave.get()).toBeDefined();
   document.onScreenRemoved();

@@ -1,12 +1,12 @@
 import { documentKinds } from '@/core/documentKinds';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { createNewDocumentIn } from '../testing';
 import { changePaymentPlan } from './headerChanges';
 
-const there = company();
-const plans = there.result('scf_odeme_plani_listele');
-const goods = there.find('scf_stokkart', 'stokkartkodu', 'KRT-001');
-const [own] = there.result('scf_stokkart_getir', { key: goods._key }).m_birimler;
+const demo = createDemoCompany();
+const plans = demo.fetchResult('scf_odeme_plani_listele');
+const goods = demo.findRow('scf_stokkart', 'stokkartkodu', 'KRT-001');
+const [own] = demo.fetchResult('scf_stokkart_getir', { key: goods._key }).m_birimler;
 /** Without VAT, wholesale. */
 const listed = Number(own.fiyat2);
 const sum = (price: number) => (price * 10 * 1.2).toFixed(2).replace('.', ',');
@@ -17,9 +17,12 @@ test.each<[string, price: number | undefined, answer: string, without: string[],
   ['unless somebody gives it up', 30, 'Tamam', [], listed, [`${sum(30)} → ${sum(listed)} TL`]],
   ['nobody is asked who may change none', 30, 'never asked', documentKinds.FAT.changePricesRights!, 30, []],
 ])('a payment plan is chosen after the goods: %s', async (_, price, answer, without, expected, asked) => {
-  there.reset();
-  const { context, session, asked: told } = await createNewDocumentIn(there, 'FAT', '3', { answer, without });
-  await session.changeHeader('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
+  demo.resetData();
+  const { context, session, asked: told } = await createNewDocumentIn(demo, 'FAT', '3', { answer, without });
+  await session.changeHeader(
+    '_key_scf_carikart',
+    demo.findRow('scf_carikart', 'carikartkodu', '120.003')._key,
+  );
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '10' }]);
   if (price) await session.changeLine(session.state.lineIds[0]!, 'birimfiyati', price);
   const plan = plans.find(({ fiyatno }: { fiyatno: number }) => fiyatno === 2);

@@ -10,7 +10,7 @@ import { appServices } from '@/framework/appServices';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { createLineEditor } from '../lines/lineEditor';
 import { applyPromotion, defaultGiftQuantities, fetchPromotions, removePromotion } from '../lines/promotions';
 import { runDocumentAction } from './documentActions';
@@ -19,12 +19,12 @@ import type { ActionKey } from './transfers';
 
 jest.mock('@/ui/dialogs/numberKeypad');
 
-const there = company('demo');
+const demo = createDemoCompany('demo');
 
 /** A new document, or a stored one that is changed. */
 async function open(sifType: string, sifTur: string, more: Row = {}, data?: Row, isDataCopy = false) {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => demo.callServer(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
   jest.spyOn(appServices, 'showMessage').mockReturnValue();
   jest
@@ -39,25 +39,25 @@ async function open(sifType: string, sifTur: string, more: Row = {}, data?: Row,
 afterEach(() => jest.restoreAllMocks());
 
 test('goods for two sites of a builder: the question says where they go, and whose order wanted them elsewhere', async () => {
-  there.reset();
-  const { _key } = there.find('scf_carikart', 'carikartkodu', '120.004');
-  const [first] = there.result('scf_carikart_getir', { key: _key }).m_adresler;
+  demo.resetData();
+  const { _key } = demo.findRow('scf_carikart', 'carikartkodu', '120.004');
+  const [first] = demo.fetchResult('scf_carikart_getir', { key: _key }).m_adresler;
   const orders: Row[] = [];
   const order = async (at: number) => {
-    const cariData = there.result('scf_carikart_getir', { key: _key });
+    const cariData = demo.fetchResult('scf_carikart_getir', { key: _key });
     const _key_scf_carikart_adresleri = cariData.m_adresler[at]._key;
     const document = await open('SIP', '2', { cariData, _key_scf_carikart_adresleri });
     await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
     await document.session.changeHeader('fisno', `A-${at}`);
     const facts = await recordConfirmationTexts(document);
     await document.save();
-    orders.push(there.find('scf_siparis', 'fisno', `A-${at}`));
+    orders.push(demo.findRow('scf_siparis', 'fisno', `A-${at}`));
     return facts;
   };
   // Who has one address is at it.
   expect((await order(0)).join()).not.toContain('Sevk Adresi');
   const m_adresler = [first, { ...first, _key: 0, anaadres: '0', adresadi: 'Kartal Şantiyesi' }];
-  there.send('scf_carikart_guncelle', { kart: { _key, m_adresler } });
+  demo.callServer('scf_carikart_guncelle', { kart: { _key, m_adresler } });
   expect(await order(1)).toContain('Sevk Adresi: Kartal Şantiyesi');
 
   const note = await open('IRS', '3');
@@ -69,14 +69,14 @@ test('goods for two sites of a builder: the question says where they go, and who
       `${orders[1]!.fisno} siparişinin adresi farklı: Kartal Şantiyesi`,
     ]),
   );
-  there.fault({ kind: 'silent', method: 'scf_siparis_listele' });
+  demo.addFault({ kind: 'silent', method: 'scf_siparis_listele' });
   expect((await recordConfirmationTexts(note)).at(-1)).toMatch(/^Siparişlerin sevk adresi okunamadı/);
   await note.leave();
 });
 
 test('an order takes its own branch along into a sale at this till: the question names whose stock it leaves', async () => {
-  there.reset();
-  const [own, other] = there.result('sis_sube_listele', {}) as Row[];
+  demo.resetData();
+  const [own, other] = demo.fetchResult('sis_sube_listele', {}) as Row[];
   const session = appServices.userSettings;
   jest.spyOn(appServices, 'userSettings').mockImplementation(period => {
     const now = session(period);
@@ -113,7 +113,7 @@ test.each<
     'FAT',
     async (note, order) => {
       await order(note);
-      note.form!.setAsUser('_key_sis_depo_source', there.find('sis_depo', 'depoadi', 'İade Deposu')._key);
+      note.form!.setAsUser('_key_sis_depo_source', demo.findRow('sis_depo', 'depoadi', 'İade Deposu')._key);
       await note.form!.waitForRules();
     },
     'İade Deposu',
@@ -126,18 +126,18 @@ test.each<
       await order(slip);
       await slip.session.changeHeader('fisno', 'A-2');
       await slip.save();
-      jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_irsaliye', 'fisno', 'A-2')]);
+      jest.spyOn(appServices, 'openScreen').mockResolvedValue([demo.findRow('scf_irsaliye', 'fisno', 'A-2')]);
       await runDocumentAction(note, 'irsaliye');
     },
     'Mağaza',
   ],
 ])('an order brings its own warehouse along: %s', async (_, type, take, from) => {
-  there.reset();
-  const depolar = ['Merkez Depo', 'Mağaza'].map(name => there.find('sis_depo', 'depoadi', name) as Depo);
+  demo.resetData();
+  const depolar = ['Merkez Depo', 'Mağaza'].map(name => demo.findRow('sis_depo', 'depoadi', name) as Depo);
   const [own, other] = depolar as [Depo, Depo];
   jest.replaceProperty(data, 'ontanimli__key_sis_depo', own._key);
   jest.replaceProperty(data, 'subeler', [{ _key: own._key_sis_sube as Key, subeadi: 'Merkez', depolar }]);
-  const order = await open('SIP', '2', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
+  const order = await open('SIP', '2', { cariData: demo.findRow('scf_carikart', 'carikartkodu', '120.003') });
   await order.session.changeHeader('_key_sis_depo_source', other._key);
   await order.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
   await order.session.changeHeader('fisno', 'A-1');
@@ -145,7 +145,7 @@ test.each<
 
   const note = await open(type, '3');
   await take(note, async into => {
-    jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'A-1')]);
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([demo.findRow('scf_siparis', 'fisno', 'A-1')]);
     await runDocumentAction(into, 'siparisfisi');
   });
   const says = async () => (await note.confirmationLines()).filter(({ text }) => text.startsWith('Depo'));
@@ -166,8 +166,10 @@ test.each([
 ])(
   'behind goods that are free by their %s the next ones are named, and paid for if they were meant',
   async (field, value, many) => {
-    there.reset();
-    const note = await open('IRS', '3', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
+    demo.resetData();
+    const note = await open('IRS', '3', {
+      cariData: demo.findRow('scf_carikart', 'carikartkodu', '120.003'),
+    });
     const scan = (miktar: string) => note.enterCodes('multi_barcode', [{ no: '2000042000011', miktar }]);
     const says = async () =>
       (await note.confirmationLines()).filter(({ text }) => text.startsWith('Ücretsiz'));
@@ -182,7 +184,7 @@ test.each([
       kind: 'warning',
     });
     jest.mocked(askForNumberOnKeypad).mockResolvedValue(many);
-    there.fault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
+    demo.addFault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
     await both!.alternative!.apply();
     expect(note.session.lines).toHaveLength(1);
     await both!.alternative!.apply();
@@ -194,8 +196,8 @@ test.each([
 );
 
 test('a charge in per cent has no VAT until somebody types it: the question says so', async () => {
-  there.reset();
-  const bill = await open('FAT', '3', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
+  demo.resetData();
+  const bill = await open('FAT', '3', { cariData: demo.findRow('scf_carikart', 'carikartkodu', '120.003') });
   await bill.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
   const item = bill.session.editFooter();
   for (const [name, value] of Object.entries({ kalemturu: 'MSRF', turu: 'TEY', oran: '25' }))
@@ -215,9 +217,9 @@ test('a charge in per cent has no VAT until somebody types it: the question says
 });
 
 test('on a slow line the question is there at once: the customer’s addresses were read while his goods came in', async () => {
-  there.reset();
+  demo.resetData();
   const document = await open('FAT', '3', {
-    cariData: there.find('scf_carikart', 'carikartkodu', '120.003'),
+    cariData: demo.findRow('scf_carikart', 'carikartkodu', '120.003'),
   });
   await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   await document.overview.waitForPromotions();
@@ -229,8 +231,8 @@ test('on a slow line the question is there at once: the customer’s addresses w
 });
 
 test('a producer is paid what is left after his tax, whose usual rate is asked for before the save; a rate that was typed stays', async () => {
-  there.reset();
-  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+  demo.resetData();
+  const cariData = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
   const buy = async (fisno: string, typed?: string) => {
     const document = await open('FAT', '15', { cariData });
     const ask = jest.mocked(appServices.askUser);
@@ -247,7 +249,7 @@ test('a producer is paid what is left after his tax, whose usual rate is asked f
     }
     await document.save();
     const asked = ask.mock.calls.map(([title, text]) => `${title} ${text}`);
-    const { stopajyuzde, stopajtutari, toplam } = there.find('scf_fatura', 'fisno', fisno);
+    const { stopajyuzde, stopajtutari, toplam } = demo.findRow('scf_fatura', 'fisno', fisno);
     expect(Number(stopajtutari)).toBeCloseTo((toplam * stopajyuzde) / 100, 2);
     return { asked, rate: Number(stopajyuzde) };
   };
@@ -264,20 +266,20 @@ test.each<[string, vat: string | undefined, rate: number]>([
   ['who charges no VAT is paid without his income tax', '0', 20],
   ['who has a firm, and charges VAT, is paid all of it', undefined, 0],
 ])('of private persons %s', async (_, vat, rate) => {
-  there.reset();
-  const cariData = there.find('scf_carikart', 'carikayitturu', 'SHS');
+  demo.resetData();
+  const cariData = demo.findRow('scf_carikart', 'carikayitturu', 'SHS');
   const bill = await open('FAT', '1', { cariData });
   await bill.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
   if (vat) await bill.session.changeLine(bill.session.state.lineIds[0]!, 'kdv', vat);
   await bill.session.changeHeader('fisno', 'HURDA');
   await bill.save();
   const texts = jest.mocked(appServices.askUser).mock.calls.map(([, text]) => text);
-  expect(Number(there.find('scf_fatura', 'fisno', 'HURDA').stopajyuzde)).toBe(rate);
+  expect(Number(demo.findRow('scf_fatura', 'fisno', 'HURDA').stopajyuzde)).toBe(rate);
   expect(texts.join('\n').includes('Stopaj: %20')).toBe(rate > 0);
 });
 
 test('whoever is quick reads which gift he hasn’t given; another twelve earn another one, once he says so', async () => {
-  there.reset();
+  demo.resetData();
   const document = await open('FAT', '3');
   const { context, session } = document;
   const gift = 'Uygulanmayan promosyon: 12 defter alana 1 kalem';
@@ -314,7 +316,7 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
 });
 
 test('the gift is named also where the total is known before it', async () => {
-  there.reset();
+  demo.resetData();
   const document = await open('FAT', '3');
   await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
   const item = document.session.editFooter();
@@ -324,7 +326,7 @@ test('the gift is named also where the total is known before it', async () => {
   jest.mocked(webservice.call).mockImplementation(async (method, args) => {
     if (method === 'tsifm_promosyon_listele') await new Promise(done => setTimeout(done, 50));
     read.push(method);
-    return there.send(method, args);
+    return demo.callServer(method, args);
   });
   expect(await recordConfirmationTexts(document)).toContain(
     'Uygulanmayan promosyon: 12 defter alana 1 kalem',
@@ -334,7 +336,7 @@ test('the gift is named also where the total is known before it', async () => {
 });
 
 test('"make it 300" holds for what comes in later, too: the question says what was taken off', async () => {
-  there.reset();
+  demo.resetData();
   const document = await open('FAT', '2');
   const { session } = document;
   await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
@@ -356,7 +358,7 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   expect([await taken(), await fixed()]).toEqual(['98.33', [said]]);
   await document.session.changeHeader('fisno', 'SABIT');
   await document.save();
-  const row = { ...there.find('scf_fatura', 'fisno', 'SABIT') };
+  const row = { ...demo.findRow('scf_fatura', 'fisno', 'SABIT') };
   const copied = async () => {
     const copy = await open('FAT', '2', {}, row, true);
     const facts = await recordConfirmationTexts(copy);
@@ -371,13 +373,13 @@ test('"make it 300" holds for what comes in later, too: the question says what w
 
 /** Stores a document with some of the same goods, and returns it as its list shows it. */
 async function store(sifType: string, sifTur: string, fisno: string, miktar: string, header: Row = {}) {
-  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const cariData = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
   const document = await open(sifType, sifTur, { cariData });
   await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar }]);
   for (const [name, value] of Object.entries({ fisno, ...header }))
     await document.session.changeHeader(name, value);
   await document.save();
-  return there.find(document.setup.kind.table, 'fisno', fisno);
+  return demo.findRow(document.setup.kind.table, 'fisno', fisno);
 }
 /** Returns the lines of the question, for what is made from these documents, that contain this text. */
 async function linesWith(text: string, [type, turu]: [string, string], action: ActionKey, sources: Row[]) {
@@ -390,7 +392,7 @@ async function linesWith(text: string, [type, turu]: [string, string], action: A
 }
 
 test('an offer that has run out names its last day, whatever is made of it; one that still holds doesn’t', async () => {
-  there.reset();
+  demo.resetData();
   const offers: Row[] = [];
   for (const sontarih of ['2026-01-05', '2099-01-05'])
     offers.push(await store('TEK', '1', sontarih, '10', { onay: 'KABUL', sontarih }));
@@ -406,16 +408,16 @@ test.each([
   ['came back from a customer', '3', '8'],
   ['went back to a supplier', '1', '6'],
 ])('a month’s invoice names the goods that %s and wait to be credited', async (_, turu, returned) => {
-  there.reset();
+  demo.resetData();
   const note = await store('IRS', turu, 'A-1', '10');
   const says = () => linesWith('ade irsaliye', ['FAT', turu], 'irsaliye', [note]);
   expect(await says()).toEqual([]);
   const back = await store('IRS', returned, 'A-2', '2');
   const sum = Number(back.net).toFixed(2).replace('.', ',');
   expect(await says()).toEqual([`Faturalanmamış iade irsaliyesi: 1 (${sum} TL)`]);
-  there.fault({ kind: 'silent', method: 'scf_irsaliye_listele' });
+  demo.addFault({ kind: 'silent', method: 'scf_irsaliye_listele' });
   expect(await says()).toEqual(['İade irsaliyeleri okunamadı, kontrol edin']);
-  there.result('scf_irsaliye_guncelle', { kart: { _key: back._key, iptal: 'X' } });
+  demo.fetchResult('scf_irsaliye_guncelle', { kart: { _key: back._key, iptal: 'X' } });
   expect(await says()).toEqual([]);
 });
 
@@ -426,8 +428,8 @@ test.each([
 ])(
   'a part of an order for which its discount is too large is a sale below zero: %s',
   async (_, type, turu, seesAmounts) => {
-    there.reset();
-    const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+    demo.resetData();
+    const cariData = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
     const order = await open('SIP', '2', { cariData });
     for (const no of ['2000042000011', '2000042000066'])
       await order.enterCodes('multi_barcode', [{ no, miktar: '10' }]);
@@ -442,7 +444,7 @@ test.each([
     const note = await open(type, turu);
     if (!seesAmounts)
       jest.spyOn(note.setup, 'hasRight').mockImplementation(right => !/^gen\.scf\.scf2(100|000)/.test(right));
-    jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'A-1')]);
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([demo.findRow('scf_siparis', 'fisno', 'A-1')]);
     await runDocumentAction(note, 'siparisfisi');
     const warnings = async () =>
       (await note.confirmationLines()).filter(({ text }) => text.includes('sıfırın altında'));
@@ -460,11 +462,11 @@ test.each([
   },
 );
 
-const account = there.find('scf_carikart', 'carikartkodu', '120.003');
+const account = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
 const [cash, onAccount] = ['NAKIT', 'AÇIK HESAP'].map(name =>
-  there.find('scf_odeme_plani', 'aciklama', name),
+  demo.findRow('scf_odeme_plani', 'aciklama', name),
 );
-const drawer = there.find('scf_kasakart', 'kasakartkodu', 'K01');
+const drawer = demo.findRow('scf_kasakart', 'kasakartkodu', 'K01');
 const UNBOOKED = /^Kasaya işlenmez/;
 /** What is opened, what is done to it, the line that it is about, and whether the question has it. */
 test.each<[string, turu: string, more: Row, changes: Row, RegExp, boolean]>([
@@ -521,11 +523,13 @@ test('before a card is charged its user reads which lots and serials are missing
   const document = await open('FAT', '3', { isKasaFisi: true });
   const lacks = async () =>
     (await recordConfirmationTexts(document)).filter(text => text.includes('seri ya da lot'));
-  const [lot, serial] = ['OZL-LOT', 'OZL-SERI'].map(code => there.find('scf_stokkart', 'stokkartkodu', code));
+  const [lot, serial] = ['OZL-LOT', 'OZL-SERI'].map(code =>
+    demo.findRow('scf_stokkart', 'stokkartkodu', code),
+  );
   for (const { barkodu } of [lot, serial] as Row[])
     await document.enterCodes('multi_barcode', [{ no: barkodu, miktar: '1' }]);
   expect(await lacks()).toHaveLength(2);
-  const { numarasi: no } = there.find('scf_serilot', '_key_kalemturu', lot!._key);
+  const { numarasi: no } = demo.findRow('scf_serilot', '_key_kalemturu', lot!._key);
   await document.session.scanCodes(
     'multi_serial',
     [{ no, turu: 'L', miktar: '1' }],
@@ -536,13 +540,13 @@ test('before a card is charged its user reads which lots and serials are missing
 });
 
 test('whoever cuts an order below what has left reads so: what he typed was to be sent yet', async () => {
-  there.reset();
+  demo.resetData();
   const rice = [{ no: '2000042000011', miktar: '10' }];
-  const order = await open('SIP', '2', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
+  const order = await open('SIP', '2', { cariData: demo.findRow('scf_carikart', 'carikartkodu', '120.003') });
   await order.enterCodes('multi_barcode', rice);
   await order.session.changeHeader('fisno', 'A-1');
   await order.save();
-  const stored = there.find('scf_siparis', 'fisno', 'A-1');
+  const stored = demo.findRow('scf_siparis', 'fisno', 'A-1');
   const note = await open('IRS', '3');
   jest.spyOn(appServices, 'openScreen').mockResolvedValue([stored]);
   await runDocumentAction(note, 'siparisfisi');
@@ -550,7 +554,7 @@ test('whoever cuts an order below what has left reads so: what he typed was to b
   await note.session.changeHeader('fisno', 'A-1');
   await note.save();
 
-  const again = await open('SIP', '2', {}, there.find('scf_siparis', 'fisno', 'A-1'));
+  const again = await open('SIP', '2', {}, demo.findRow('scf_siparis', 'fisno', 'A-1'));
   const says = async (many: string) => {
     await again.session.changeLine(again.session.state.lineIds[0]!, 'miktar', many);
     return (await recordConfirmationTexts(again)).filter(text => text.includes('sevk edilmiş'));
@@ -561,17 +565,17 @@ test('whoever cuts an order below what has left reads so: what he typed was to b
 });
 
 test('whoever adds to a request reads first that it was ordered', async () => {
-  there.reset();
-  const { _key } = there.find('scf_talep', 'onaybilgi', 'Onaylandı');
+  demo.resetData();
+  const { _key } = demo.findRow('scf_talep', 'onaybilgi', 'Onaylandı');
   const read = async () => {
-    const document = await open('TLP', '', {}, there.find('scf_talep', '_key', _key));
+    const document = await open('TLP', '', {}, demo.findRow('scf_talep', '_key', _key));
     const asked = jest.mocked(appServices.askUser).mock.calls.map(([, text]) => text);
     await document.leave();
     return asked;
   };
   expect(await read()).toEqual([]);
   const order = await open('SIP', '1');
-  jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_talep', '_key', _key)]);
+  jest.spyOn(appServices, 'openScreen').mockResolvedValue([demo.findRow('scf_talep', '_key', _key)]);
   await runDocumentAction(order, 'talepfisi');
   await order.session.changeHeader('fisno', 'A-1');
   await order.save();
@@ -580,7 +584,7 @@ test('whoever adds to a request reads first that it was ordered', async () => {
 });
 
 test('a copied invoice earns its campaigns itself: they are offered, and nothing is left of those that its source was given', async () => {
-  there.reset();
+  demo.resetData();
   const source = await open('FAT', '3');
   await source.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
   const [promotion] = (await fetchPromotions(source.context)) as [Promotion];
@@ -588,14 +592,14 @@ test('a copied invoice earns its campaigns itself: they are offered, and nothing
   await applyPromotion(source.context, promotion, { [String(gift._key)]: '1' });
   await source.session.changeHeader('fisno', 'KAMPANYA');
   await source.save();
-  const copy = await open('FAT', '3', {}, there.find('scf_fatura', 'fisno', 'KAMPANYA'), true);
+  const copy = await open('FAT', '3', {}, demo.findRow('scf_fatura', 'fisno', 'KAMPANYA'), true);
   expect(copy.session.lines.map(line => [Number(line.miktar), isYes(line.hediye)])).toEqual([[12, false]]);
   expect(await recordConfirmationTexts(copy)).toContain('Uygulanmayan promosyon: 12 defter alana 1 kalem');
   await copy.leave();
 });
 
 test('goods that come back on a route are offered from what their customer has bought', async () => {
-  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const cariData = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
   const question = expect.stringContaining('İade ürünleri listeden');
   for (const sifTur of ['8', '3']) {
     const before = jest.spyOn(appServices, 'askUser').mock.calls.length;
@@ -612,7 +616,7 @@ test('goods that come back on a route are offered from what their customer has b
 });
 
 test('a line that changes its currency shows both prices: dollars became as many lira', async () => {
-  there.reset();
+  demo.resetData();
   const document = await open('FAT', '3');
   await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   const [id] = document.session.state.lineIds;
@@ -620,7 +624,7 @@ test('a line that changes its currency shows both prices: dollars became as many
   const item = createLineEditor('line', document, id!, {});
   const title = () => item.form.observableField('scf_fatura_kalemi._key_sis_doviz').get().field.title;
   expect(title()).toBe('Döviz');
-  item.form.setAsUser('_key_sis_doviz', there.find('sis_doviz', 'adi', 'USD')._key);
+  item.form.setAsUser('_key_sis_doviz', demo.findRow('sis_doviz', 'adi', 'USD')._key);
   await item.form.waitForRules();
   expect(title()).toBe('Döviz: 401,50 TL → 401,50 USD');
   await document.leave();

@@ -4,7 +4,7 @@ import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import { storage } from '@/platform/storage';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { type DocumentProps, OpenDocument } from './openDocument';
 
 /** Waits until the device has drafts, or none, and fails if that doesn't happen within 2 seconds. */
@@ -19,7 +19,7 @@ export const waitUntilStored = ({ draftWriter }: OpenDocument): Promise<void> =>
   draftWriter.draft!.waitUntilWritten();
 
 /** The demo company. Each test file has its own. */
-export const demoCompany = company();
+export const demoCompany = createDemoCompany();
 /**
  * Opens a document in the demo company. The user answers "Tamam" to each question. `results`: other answers of the
  * server, by method.
@@ -30,7 +30,7 @@ export async function openInCompany(props: Partial<DocumentProps>, results: Row 
     .mockImplementation(async (method, args) =>
       method in results
         ? { state: 'done', reply: { code: 200, result: results[method] } }
-        : demoCompany.send(method, args),
+        : demoCompany.callServer(method, args),
     );
   jest.spyOn(navigation, 'pop').mockReturnValue();
   const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
@@ -45,11 +45,11 @@ afterEach(() => jest.restoreAllMocks());
 /** Returns a stored order that can be changed, and `colleague`, which changes it on the server meanwhile. */
 export function storedOrder() {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  demoCompany.reset();
-  const data = demoCompany.find('scf_siparis', 'fisno', 'SP000002');
+  demoCompany.resetData();
+  const data = demoCompany.findRow('scf_siparis', 'fisno', 'SP000002');
   const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } } as const;
   const colleague = (changes: [method: string, args: Row][]) => {
-    const call = demoCompany.another();
+    const call = demoCompany.logInColleague();
     const opened: any = call('tsifm_getir', { key: data._key, ...props.parameters });
     const tsifm_key = opened.reply.result._key;
     for (const [method, args] of [...changes, ['tsifm_islem', { islem_tipi: 'tsifm_save' }] as const])

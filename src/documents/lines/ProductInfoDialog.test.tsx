@@ -1,19 +1,19 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { OpenDocument } from '../form/openDocument';
 import { ProductInfoDialog } from './ProductInfoDialog';
 
 /** Opens the price page of a line that has just been scanned into a new invoice. */
 async function openStockInfo() {
-  const there = company();
+  const demo = createDemoCompany();
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => demo.callServer(method, args));
   const parameters = { sifType: 'FAT', sifTur: '3' };
   const document = new OpenDocument({ componentId: 'a', mod: 'New', parameters }, () => ({}));
   await document.load();
-  const { _key } = there.find('scf_stokkart', 'takip', '');
+  const { _key } = demo.findRow('scf_stokkart', 'takip', '');
   await document.session.addLines([{ kalem_turu: 'MLZM', key: _key, miktar: '1' }]);
   const change = jest.fn(async () => ({ state: 'unknown' }));
   const [id] = document.session.state.lineIds as [number];

@@ -1,7 +1,7 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { mergeParts } from '@/framework/list/listRequest';
 import { type ListContext, ListNotLoaded, type Row } from '@/framework/list/types';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { fetchLinkedLinesFilter } from './linkedLines';
 
 const KEY = 9223365439785137001n;
@@ -47,14 +47,14 @@ test.each<[string, from: SifType, fisno: string, own: SifType, linked: string]>(
   ['its invoice', 'FAT', 'FT000060', 'SIP', 'SP000001'],
   ['its dispatch note', 'IRS', 'IR000023', 'SIP', 'SP000001'],
 ])('%s leads to the lines of the other', async (_, from, fisno, own, linked) => {
-  const there = company();
+  const demo = createDemoCompany();
   const { table } = documentKinds[from];
-  const { _key, turu: sifTur } = there.find(table, 'fisno', fisno);
+  const { _key, turu: sifTur } = demo.findRow(table, 'fisno', fisno);
   const c = { screenParams: { props: { defaultParam: _key, parameters: { sifType: from, sifTur } } } };
   const part = await fetchLinkedLinesFilter(own, c as unknown as ListContext, async (method, args) =>
-    there.send(method, args),
+    demo.callServer(method, args),
   );
-  const rows: Row[] = there.result(
+  const rows: Row[] = demo.fetchResult(
     `${documentKinds[own].table}_listele_ayrintili`,
     mergeParts([part], 'class'),
   );

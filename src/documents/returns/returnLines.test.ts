@@ -11,24 +11,24 @@ import { appServices } from '@/framework/appServices';
 import { askUserWith } from '@/framework/form/testing';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { initialSelection, LINE_UNIT, MAIN_UNIT, selectionProblem } from './returnableQuantity';
 import { addReturnLines, findReturnProblem } from './returnLines';
 
-const there = company();
+const demo = createDemoCompany();
 /** Sold by the piece and in boxes of twelve. */
-const goods = there
-  .result('scf_stokkart_listele')
-  .map(({ _key }: Row) => there.result('scf_stokkart_getir', { key: _key }))
+const goods = demo
+  .fetchResult('scf_stokkart_listele')
+  .map(({ _key }: Row) => demo.fetchResult('scf_stokkart_getir', { key: _key }))
   .find((card: Row) => card.m_birimler.length > 1 && card.takip === '-') as Row;
 const [piece, box] = goods.m_birimler;
 // Each sale takes its goods from the warehouse.
-beforeEach(() => there.reset());
+beforeEach(() => demo.resetData());
 
 async function roadOf(
   sifType: string,
   sifTur: string,
-  callServer: ServerCall = async (m, args) => there.send(m, args),
+  callServer: ServerCall = async (m, args) => demo.callServer(m, args),
 ) {
   const session: DocumentSession = new EditingSession(documentSession, callServer);
   await session.open({ key: '0', sifType, sifTur });
@@ -60,7 +60,7 @@ async function roadOf(
 /** Sells one line, with whatever else the document has, and answers it as its list shows it. */
 async function sold(type: 'FAT' | 'IRS', turu: string, line: Row, { footer, ...header }: Row = {}) {
   const { session } = await roadOf(type, turu);
-  const account = there.find('scf_carikart', 'carikartkodu', '120.003')._key;
+  const account = demo.findRow('scf_carikart', 'carikartkodu', '120.003')._key;
   await session.changeHeader('_key_scf_carikart', account);
   for (const [name, value] of Object.entries(header)) await session.changeHeader(name, value);
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, ...line }]);
@@ -78,7 +78,7 @@ async function sold(type: 'FAT' | 'IRS', turu: string, line: Row, { footer, ...h
   const saved: any = await session.save({ earsivrapor: true });
   const tag = type === 'FAT' ? 'scf_fatura' : 'scf_irsaliye';
   const row = (): Row =>
-    there.result(`${tag}_listele_ayrintili`, {
+    demo.fetchResult(`${tag}_listele_ayrintili`, {
       filters: [{ field: `_key_${tag}`, operator: '=', value: saved.reply.key }],
     })[0];
   return { net, row };
@@ -94,7 +94,7 @@ const boxes = (more: Row = {}) => ({
 });
 /** A server that knows nothing of what an added line is meant to cost. */
 const bare: ServerCall = async (method, args: Row = {}) =>
-  there.send(
+  demo.callServer(
     method,
     args.mlzm_hizmet_list
       ? {
@@ -108,7 +108,7 @@ const bare: ServerCall = async (method, args: Row = {}) =>
       : args,
   );
 
-const [TL, USD] = ['TL', 'USD'].map(name => there.find('sis_doviz', 'adi', name)._key);
+const [TL, USD] = ['TL', 'USD'].map(name => demo.findRow('sis_doviz', 'adi', name)._key);
 
 test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, header: Row, net: string]>([
   // 2 × 108 = 216, and 20 % VAT
@@ -292,7 +292,7 @@ test('three pieces out of a box are returned as pieces, and never more than is l
 test('a price that the server refuses is named in a dialog, not only in a message', async () => {
   const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
   const { context, asked } = await roadOf('FAT', '8', bare);
-  there.fault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
+  demo.addFault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
   await addReturnLines(context, [{ ...row(), ...initialSelection(row(), 2) }], async () => undefined);
   expect(asked).toEqual([expect.stringMatching(/^Uyarı! .*tam aktarılamadı.*: \S/)]);
 });
@@ -334,12 +334,14 @@ test.each([
 ])(
   'of a line with %s the user says which come back, and all of them need no question',
   async (_name, code, list) => {
-    const card = there.find('scf_stokkart', 'stokkartkodu', code)._key;
-    const codes = there
-      .result('scf_serilot_listele', { filters: [{ field: '_key_kalemturu', operator: '=', value: card }] })
+    const card = demo.findRow('scf_stokkart', 'stokkartkodu', code)._key;
+    const codes = demo
+      .fetchResult('scf_serilot_listele', {
+        filters: [{ field: '_key_kalemturu', operator: '=', value: card }],
+      })
       .slice(0, 3)
       .map(({ numarasi }: Row) => ({ numarasi, miktar: '1', turu: 'S' }));
-    const { m_varyantlar } = there.result('scf_stokkart_getir', { key: card });
+    const { m_varyantlar } = demo.fetchResult('scf_stokkart_getir', { key: card });
     const details = codes.length
       ? codes
       : m_varyantlar.slice(0, 3).map((one: Row) => ({ ...one, miktar: '1' }));
@@ -375,8 +377,8 @@ test.each([
   ['each size has a price of its own', '900', 50],
   ['a price was typed for all sizes after that', '1200', 100],
 ])('a few pieces of a box come back at what they have cost where %s', async (_, birimfiyati, cost) => {
-  const key = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
-  const { m_varyantlar: sizes, m_birimler: units } = there.result('scf_stokkart_getir', { key });
+  const key = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
+  const { m_varyantlar: sizes, m_birimler: units } = demo.fetchResult('scf_stokkart_getir', { key });
   const [small, large] = [
     { ...sizes[0], miktar: '3', birimfiyati: '600' },
     { ...sizes[1], miktar: '9', birimfiyati: '1000' },
@@ -395,11 +397,11 @@ test.each([
   ['size', 'OZL-VARYANT', 'm_varyantlar'],
   ['lot', 'OZL-LOT', 'm_seriler'],
 ])('no more of one %s goes back than was sold of it', async (_, code, list) => {
-  const key = there.find('scf_stokkart', 'stokkartkodu', code)._key;
-  const lots = there
-    .result('scf_serilot_listele', { filters: [{ field: '_key_kalemturu', operator: '=', value: key }] })
+  const key = demo.findRow('scf_stokkart', 'stokkartkodu', code)._key;
+  const lots = demo
+    .fetchResult('scf_serilot_listele', { filters: [{ field: '_key_kalemturu', operator: '=', value: key }] })
     .map(({ numarasi }: Row) => ({ numarasi, turu: 'L' }));
-  const all: Row[] = lots.length ? lots : there.result('scf_stokkart_getir', { key }).m_varyantlar;
+  const all: Row[] = lots.length ? lots : demo.fetchResult('scf_stokkart_getir', { key }).m_varyantlar;
   const details = all.slice(0, 2).map(one => ({ ...one, miktar: '3' }));
   const { row } = await sold('FAT', '3', { key, [list]: details, birimfiyati: '50' });
   const { context, session } = await roadOf('FAT', '8');
@@ -419,8 +421,8 @@ test.each([
 });
 
 test('a size that was returned can’t be returned again: the others of its line are offered', async () => {
-  const key = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
-  const sizes: Row[] = there.result('scf_stokkart_getir', { key }).m_varyantlar;
+  const key = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
+  const sizes: Row[] = demo.fetchResult('scf_stokkart_getir', { key }).m_varyantlar;
   const m_varyantlar = ['3', '5'].map((miktar, at) => ({ ...sizes[at], miktar }));
   const { row } = await sold('FAT', '3', { key, m_varyantlar });
   const offered: string[][] = [];
@@ -428,7 +430,7 @@ test('a size that was returned can’t be returned again: the others of its line
     const { context, session } = await roadOf('FAT', '8');
     await session.changeHeader(
       '_key_scf_carikart',
-      there.find('scf_carikart', 'carikartkodu', '120.003')._key,
+      demo.findRow('scf_carikart', 'carikartkodu', '120.003')._key,
     );
     const picked = { ...row(), ...initialSelection(row(), 2), selectedMiktar };
     await addReturnLines(context, [picked], async (_, all) => {
@@ -448,14 +450,14 @@ test.each([
   ['the same size is another piece, when its user says so', 0, 'Hayır', 2],
   ['another size needs no question', 1, undefined, 2],
 ])('what was scanned before its sale was picked isn’t paid back twice: %s', async (_, at, answer, left) => {
-  const key = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
-  const sizes: Row[] = there.result('scf_stokkart_getir', { key }).m_varyantlar;
+  const key = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
+  const sizes: Row[] = demo.fetchResult('scf_stokkart_getir', { key }).m_varyantlar;
   const { row } = await sold('FAT', '2', { key, m_varyantlar: [{ ...sizes[0], miktar: '1' }] });
   const { context, session } = await roadOf('FAT', '7');
   const ask = jest.fn(async () => answer);
   context.app.askUser = askUserWith(ask);
   await session.scanCodes('multi_barcode', [{ no: sizes[at]!.barkod, miktar: '1' }]);
-  if (left === 1) there.fault({ kind: 'cut', method: 'tsifm_kalem_islem' });
+  if (left === 1) demo.addFault({ kind: 'cut', method: 'tsifm_kalem_islem' });
   await addReturnLines(context, [{ ...row(), ...initialSelection(row(), 2) }], async () => undefined);
   expect([ask.mock.calls.length, session.lines.length]).toEqual([answer ? 1 : 0, left]);
   // What stays is the sold one: it can't be given back again.

@@ -8,17 +8,17 @@ import { OpenDocument } from '@/documents/form/openDocument';
 import { appServices } from '@/framework/appServices';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 
 /** Somebody at a company, who answers questions by their titles, else with "Tamam". */
-function at(there: ReturnType<typeof company>, answers: Row = {}) {
+function at(there: ReturnType<typeof createDemoCompany>, answers: Row = {}) {
   data.parameters = { '32767.scf.siparis.aktarilansatirlaridegistirme': 'E' };
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.callServer(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
   jest.spyOn(appServices, 'showMessage').mockReturnValue();
   jest.spyOn(appServices, 'askUser').mockImplementation(async title => answers[title] ?? 'Tamam');
-  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const cariData = there.findRow('scf_carikart', 'carikartkodu', '120.003');
   const open = async (sifType: string, sifTur: string, stored?: Row) => {
     const parameters = { sifType, sifTur, ...(sifType !== 'MAL' && !stored && { cariData }) };
     const document = new OpenDocument(
@@ -34,7 +34,7 @@ function at(there: ReturnType<typeof company>, answers: Row = {}) {
   const store = async (document: OpenDocument, table: string) => {
     await document.session.changeHeader('fisno', 'A-1');
     await document.save();
-    return there.find(table, 'fisno', 'A-1');
+    return there.findRow(table, 'fisno', 'A-1');
   };
   /** A dispatch note, or an invoice, of an order of these and freight. */
   const deliver = (turu: string, ...codes: [no: string, miktar: string][]) =>
@@ -49,10 +49,10 @@ function at(there: ReturnType<typeof company>, answers: Row = {}) {
     await runDocumentAction(note, 'siparisfisi');
     return note;
   };
-  const freight = () => there.find('scf_hizmetkart', 'hizmetkartkodu', 'NAK')._key;
+  const freight = () => there.findRow('scf_hizmetkart', 'hizmetkartkodu', 'NAK')._key;
   const left = () =>
     there
-      .result('scf_siparis_listele_ayrintili', {
+      .fetchResult('scf_siparis_listele_ayrintili', {
         filters: [{ field: 'fisno', operator: '=', value: 'A-1' }],
       })
       .map((line: Row) => Number(line.bekleyenmiktarhesaplanan));
@@ -70,28 +70,28 @@ const writeRead = async (document: OpenDocument) => {
   return said.filter(Boolean);
 };
 
-const codeOf = (there: ReturnType<typeof company>, stock: string, unit = 0): string => {
-  const { _key } = there.find('scf_stokkart', 'stokkartkodu', stock);
-  return there.result('scf_stokkart_getir', { key: _key }).m_birimler[unit].m_barkodlar[0].barkod;
+const codeOf = (there: ReturnType<typeof createDemoCompany>, stock: string, unit = 0): string => {
+  const { _key } = there.findRow('scf_stokkart', 'stokkartkodu', stock);
+  return there.fetchResult('scf_stokkart_getir', { key: _key }).m_birimler[unit].m_barkodlar[0].barkod;
 };
-const sizesOf = (there: ReturnType<typeof company>): string[] => {
-  const { _key } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
-  return there.result('scf_stokkart_getir', { key: _key }).m_varyantlar.map((one: Row) => one.barkod);
+const sizesOf = (there: ReturnType<typeof createDemoCompany>): string[] => {
+  const { _key } = there.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  return there.fetchResult('scf_stokkart_getir', { key: _key }).m_varyantlar.map((one: Row) => one.barkod);
 };
 
 describe.each([1, 2])('in company %i', n => {
-  const there = company('demo', n);
+  const demo = createDemoCompany('demo', n);
   const [box, piece, pen, lamp] = [
-    codeOf(there, 'KRT-004', 1),
-    codeOf(there, 'KRT-004'),
-    codeOf(there, 'KRT-001'),
-    codeOf(there, 'KRT-002'),
+    codeOf(demo, 'KRT-004', 1),
+    codeOf(demo, 'KRT-004'),
+    codeOf(demo, 'KRT-001'),
+    codeOf(demo, 'KRT-002'),
   ] as const;
-  const [small, large] = sizesOf(there) as [string, string];
-  beforeEach(() => there.reset());
+  const [small, large] = sizesOf(demo) as [string, string];
+  beforeEach(() => demo.resetData());
 
   test('of ten ordered boxes seven were scanned: the user can store seven; three stay open in the order, and the freight stays', async () => {
-    const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Kontrol' });
+    const { scan, deliver, store, left } = at(demo, { 'Siparişte Var': 'Kontrol' });
     const invoice = await deliver('2', [box, '10'], [pen, '4']);
     await scan(invoice, [box, '6'], [piece, '12'], [lamp, '1']);
     expect(await counted(invoice)).toEqual([
@@ -106,16 +106,16 @@ describe.each([1, 2])('in company %i', n => {
     expect(await counted(invoice)).toEqual([expect.stringMatching(/siparişte yok/)]);
     expect(many(invoice)).toEqual([7, 1, 1]);
     // One of those that were left out is found after all: it is the order's, and waits until the server has said so.
-    const { send } = there;
+    const { callServer } = demo;
     const dark = jest.mocked(webservice.call);
     dark.mockImplementation(async (method, args) =>
-      method === methods.tsifmFisAktar ? { state: 'unknown' } : send(method, args),
+      method === methods.tsifmFisAktar ? { state: 'unknown' } : callServer(method, args),
     );
     expect(await invoice.enterCodes('multi_barcode', [{ no: pen, miktar: '1' }])).toMatchObject({
       unsent: true,
     });
     expect(many(invoice)).toEqual([7, 1, 1]);
-    dark.mockImplementation(async (method, args) => send(method, args));
+    dark.mockImplementation(async (method, args) => callServer(method, args));
     await scan(invoice, [pen, '1']);
     await writeRead(invoice);
     expect(many(invoice)).toEqual([7, 1, 1, 1]);
@@ -136,9 +136,9 @@ describe.each([1, 2])('in company %i', n => {
       [1, 2],
     ],
   ] as const)('%s', async (_, first, second, codes, stored) => {
-    const { scan, deliverAll } = at(there, { 'Siparişte Var': 'Kontrol' });
-    const { _key } = there.find('scf_stokkart', 'stokkartkodu', 'KRT-004');
-    const units = there.result('scf_stokkart_getir', { key: _key }).m_birimler;
+    const { scan, deliverAll } = at(demo, { 'Siparişte Var': 'Kontrol' });
+    const { _key } = demo.findRow('scf_stokkart', 'stokkartkodu', 'KRT-004');
+    const units = demo.fetchResult('scf_stokkart_getir', { key: _key }).m_birimler;
     const invoice = await deliverAll('2', async ({ session }) => {
       for (const [miktar, price, unit = 0] of [first, second]) {
         await session.addLines([
@@ -157,7 +157,7 @@ describe.each([1, 2])('in company %i', n => {
   });
 
   test('more than was ordered can’t be written if the server refuses it', async () => {
-    const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Kontrol' });
+    const { scan, deliver, store, left } = at(demo, { 'Siparişte Var': 'Kontrol' });
     data.parameters!['32767.scf.siparis.bekleyenmiktarsatiskontrol'] = '3';
     const invoice = await deliver('2', [box, '10']);
     await scan(invoice, [box, '7']);
@@ -172,7 +172,7 @@ describe.each([1, 2])('in company %i', n => {
   });
 
   test('a size that was left out comes back into the document when it is scanned', async () => {
-    const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Kontrol' });
+    const { scan, deliver, store, left } = at(demo, { 'Siparişte Var': 'Kontrol' });
     const note = await deliver('1', [small, '3'], [large, '2']);
     await scan(note, [small, '3']);
     expect(await writeRead(note)).toEqual([expect.stringMatching(/: 2 \S+ siparişte açık kalacak$/)]);
@@ -184,7 +184,7 @@ describe.each([1, 2])('in company %i', n => {
   });
 
   test('for weighed goods the weight is billed, not the ordered quantity', async () => {
-    const { scan, deliver } = at(there, { 'Siparişte Var': 'Kontrol' });
+    const { scan, deliver } = at(demo, { 'Siparişte Var': 'Kontrol' });
     const invoice = await deliver('2', ['2700042030000', '1']);
     await scan(invoice, ['2700042028750', '1'], ['2700042012500', '1']);
     expect([many(invoice), await counted(invoice)]).toEqual([[4.125, 1], []]);
@@ -192,7 +192,7 @@ describe.each([1, 2])('in company %i', n => {
   });
 
   test('a label of two kilos isn’t taken for a call that was sent twice', async () => {
-    const { open, scan } = at(there);
+    const { open, scan } = at(demo);
     const invoice = await open('FAT', '3');
     await scan(invoice, ['2700042020000', '1'], ['2700042020000', '3']);
     await invoice.waitForEntries();
@@ -213,10 +213,10 @@ describe.each([1, 2])('in company %i', n => {
   ] as const)(
     'scanning what another warehouse has sent checks it, and changes nothing without a question: %s',
     async (_, code, [sent, came], said, type: string = 'MAL') => {
-      const { open, scan, store } = at(there, { 'Belgede Var': 'Kontrol' });
+      const { open, scan, store } = at(demo, { 'Belgede Var': 'Kontrol' });
       const table = type === 'MAL' ? 'scf_malzeme_fisi' : 'scf_irsaliye';
       const slip = await open(type, '1');
-      const target = there.result('sis_depo_listele').at(-1);
+      const target = demo.fetchResult('sis_depo_listele').at(-1);
       if (type === 'MAL') await slip.session.changeHeader('_key_sis_sube_dest', target._key_sis_sube);
       if (type === 'MAL') await slip.session.changeHeader('_key_sis_depo_dest', target._key);
       await scan(slip, [code, sent]);
@@ -232,27 +232,27 @@ describe.each([1, 2])('in company %i', n => {
   );
 
   test('lots and serials from another warehouse are checked one by one; the line keeps those that have come', async () => {
-    const { open, store } = at(there, { 'Belgede Var': 'Kontrol' });
+    const { open, store } = at(demo, { 'Belgede Var': 'Kontrol' });
     const numbers = (one: OpenDocument) =>
       one.session.lines.map(({ m_seriler = [] }) =>
         m_seriler.map(({ numarasi, miktar }: Row) => `${numarasi} ${Number(miktar)}`),
       );
-    const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT')._key;
-    const [first, second] = there
-      .result('scf_lot_listele', {
+    const cheese = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT')._key;
+    const [first, second] = demo
+      .fetchResult('scf_lot_listele', {
         filters: [{ field: '_key_kalemturu', operator: '=', value: cheese }],
         limit: 9,
       })
       .map(({ numarasi }: Row) => numarasi);
-    const reader = there.find('scf_stokkart', 'stokkartkodu', 'OZL-SERI')._key;
-    const [serial, other] = there
-      .result('scf_seri_listele', {
+    const reader = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI')._key;
+    const [serial, other] = demo
+      .fetchResult('scf_seri_listele', {
         filters: [{ field: '_key_kalemturu', operator: '=', value: reader }],
         limit: 9,
       })
       .map(({ numarasi }: Row) => numarasi);
     const slip = await open('MAL', '1');
-    const target = there.result('sis_depo_listele').at(-1);
+    const target = demo.fetchResult('sis_depo_listele').at(-1);
     await slip.session.changeHeader('_key_sis_sube_dest', target._key_sis_sube);
     await slip.session.changeHeader('_key_sis_depo_dest', target._key);
     const lot = (no: string, miktar?: string) => ({ no, miktar, turu: 'L' });
@@ -278,7 +278,7 @@ describe.each([1, 2])('in company %i', n => {
   });
 
   test('further sizes of an order are added to it, and can be stored', async () => {
-    const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Ekle' });
+    const { scan, deliver, store, left } = at(demo, { 'Siparişte Var': 'Ekle' });
     const note = await deliver('1', [small, '3']);
     await scan(note, [small, '1'], [large, '2']);
     expect(await counted(note)).toEqual([]);
@@ -287,11 +287,11 @@ describe.each([1, 2])('in company %i', n => {
   });
 
   test('a size that is returned with its sale and also scanned is paid back once', async () => {
-    const { open, scan, store } = at(there);
+    const { open, scan, store } = at(demo);
     const sale = await open('FAT', '3');
     await scan(sale, [small, '1'], [large, '1']);
     const { _key } = await store(sale, 'scf_fatura');
-    const [sold] = there.result('scf_fatura_listele_ayrintili', {
+    const [sold] = demo.fetchResult('scf_fatura_listele_ayrintili', {
       filters: [{ field: '_key_scf_fatura', operator: '=', value: _key }],
     });
     const back = await open('FAT', '8');

@@ -2,7 +2,7 @@ import type { SifType } from '@/core/documentKinds';
 import { Observable } from '@/core/observable';
 import type { FeatureValue, ProductVariant } from '@/core/records/stock';
 import type { Row } from '@/framework/session/editingSession';
-import { evaluate } from '../../../demo-server/evaluate.ts';
+import { queryRows } from '../../../demo-server/evaluate.ts';
 import { selectedGifts } from '../lines/promotions';
 import {
   type CollectedCode,
@@ -153,7 +153,7 @@ test.each([
     { is: 'new', turu: 'S', durumu: '-1', _key_kalemturu: 0 },
     { is: 'of another stock', turu: 'S', durumu: '0', _key_kalemturu: STOCK + 1n },
   ];
-  const found = evaluate(
+  const found = queryRows(
     rows,
     serialOrLotQuery('Seri', { type: 'MAL', turu, productKey: STOCK, warehouseKey: DEPOT }),
   );

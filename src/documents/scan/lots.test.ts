@@ -5,18 +5,18 @@ import { confirmationLines, confirmationTexts } from '@/framework/question/confi
 import type { Row } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { createNewDocumentIn, createTestContext } from '../testing';
 import { divideAmongLots } from './codeCollection';
 import { addScannedCodes } from './scannedCodes';
 
-const there = company();
-const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+const demo = createDemoCompany();
+const cheese = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
 const lot = (no: string, miktar?: string): Row => ({ no, miktar, turu: 'L' });
 
 /** A document with a line of 60 cheeses. */
 async function start([type, turu]: Kind, answer?: string) {
-  const { context, session, asked } = await createNewDocumentIn(there, type, turu, { answer });
+  const { context, session, asked } = await createNewDocumentIn(demo, type, turu, { answer });
   await session.scanCodes('multi_barcode', [{ no: cheese.barkodu, miktar: '60' }]);
   const line = session.state.lineIds[0]!;
   const stored = () => [
@@ -122,7 +122,7 @@ test('25 and 15, typed as lots of 40 sacks, aren’t taken for kilos without a q
 
 test('lots are taken from the line’s own warehouse, also after the document’s has changed', async () => {
   const { context, session, line, stored, asked } = await start(NOTE, 'Vazgeç');
-  const other = there.result('sis_depo_listele').find((one: Row) => one.depoadi !== 'Merkez Depo')._key;
+  const other = demo.fetchResult('sis_depo_listele').find((one: Row) => one.depoadi !== 'Merkez Depo')._key;
   const usual = keyOf(session.document!._key_sis_depo_source);
   const scan = () => addScannedCodes(context, 'multi_serial', [lot('PEY-3')]);
   await session.changeLine(line, '_key_sis_depo_source', other);

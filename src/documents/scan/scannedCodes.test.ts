@@ -6,7 +6,7 @@ import { type Answers, createTestContext } from '@/documents/testing';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { confirmationLines, confirmationTexts } from '@/framework/question/confirmationRules';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { correctCheckedQuantity, warnOfDeliveryDifferences } from './deliveryCheck';
 import { addScannedCodes } from './scannedCodes';
 
@@ -532,10 +532,10 @@ test.each([
 
 /** A shirt in sizes, in a document of the demo company. */
 async function shirts(says: Row = {}) {
-  const there = company();
-  const { _key } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
-  const [small, large]: Row[] = there.result('scf_stokkart_getir', { key: _key }).m_varyantlar;
-  const callServer: ServerCall = async (method, args) => there.send(method, args);
+  const demo = createDemoCompany();
+  const { _key } = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  const [small, large]: Row[] = demo.fetchResult('scf_stokkart_getir', { key: _key }).m_varyantlar;
+  const callServer: ServerCall = async (method, args) => demo.callServer(method, args);
   const open = async (sifType: string, sifTur: string) => {
     const session = new EditingSession(documentSession, callServer);
     await session.open({ key: '0', sifType, sifTur });

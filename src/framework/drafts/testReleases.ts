@@ -14,12 +14,12 @@ import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { storage } from '@/platform/storage';
 import { version } from '../../../config/version';
-import { clockOfTests, company } from '../../../demo-server/testing.ts';
+import { createDemoCompany, keepClockRunning } from '../../../demo-server/testing.ts';
 
 const FOLDER = join(__dirname, 'releases');
 
 /** The demo company that the app works with. */
-export const demoCompany = company();
+export const demoCompany = createDemoCompany();
 let isOffline = false;
 /** Cuts the app off from its server until it is started again. */
 export const goOffline = (): void => {
@@ -27,7 +27,7 @@ export const goOffline = (): void => {
 };
 /** Calls the demo company; unsent while the app is offline. */
 export const call: ServerCall = async (method, args) =>
-  isOffline ? { state: 'unknown', unsent: true } : (demoCompany.send(method, args) as any);
+  isOffline ? { state: 'unknown', unsent: true } : (demoCompany.callServer(method, args) as any);
 
 const machine = Date.now.bind(Date);
 /** Everything is stored in the first seconds of one minute, and found in the next ones. */
@@ -42,8 +42,8 @@ const clockAt = (time: number, now = machine()) =>
  */
 async function startApp(time: number, stored: Record<string, string> = {}): Promise<void> {
   clockAt(time);
-  demoCompany.reset();
-  demoCompany.enter();
+  demoCompany.resetData();
+  demoCompany.setLoggedInUser();
   data.loginNumber++;
   Object.assign(data, { session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
   chat.clear();
@@ -68,7 +68,7 @@ export type ReleaseCase = [
  * `@/platform/nameLocks`.
  */
 export function testReleases(cases: ReleaseCase[]): void {
-  clockOfTests();
+  keepClockRunning();
   beforeAll(() => SecureStore.setItemAsync('nuv.device', 'the device of all releases'));
   beforeEach(() => {
     jest.spyOn(webservice, 'call').mockImplementation(call);

@@ -4,14 +4,14 @@ import type { CallOutcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { large } from '@/framework/question/confirmationRules';
 import * as network from '@/platform/network';
-import { clockOfTests } from '../../../demo-server/testing.ts';
+import { keepClockRunning } from '../../../demo-server/testing.ts';
 import type { FormModel } from './formModel';
 import { createDoneOutcome, type FormOpenProps, OpenForm } from './openForm';
 import { isEmptyValue, field as own, page, toServerValue } from './template';
 import { createTestServices, delayAnswers, saveInTest, type TestSetup } from './testing';
 import type { FieldRule, Form, FormDefinition, Values } from './types';
 
-clockOfTests();
+keepClockRunning();
 
 const BIG = 9223365439785136625n;
 const field = (name: string, widgettype = 'text', more: Values = {}) => ({

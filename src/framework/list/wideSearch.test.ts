@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { evaluate } from '../../../demo-server/evaluate.ts';
+import { queryRows } from '../../../demo-server/evaluate.ts';
 import { mergeParts } from './listRequest';
 import { createWideSearch } from './wideSearch';
 
@@ -17,7 +17,7 @@ const fields = [
 ];
 const found = (text: string) => {
   const part = createWideSearch(text, fields);
-  return part && evaluate(rows, mergeParts([part], 'class')!).map(row => row.no);
+  return part && queryRows(rows, mergeParts([part], 'class')!).map(row => row.no);
 };
 
 test.each<[string, number[] | undefined]>([

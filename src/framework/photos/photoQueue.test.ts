@@ -2,26 +2,26 @@ import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
-import { company, secondsPass } from '../../../demo-server/testing.ts';
+import { advanceClock, createDemoCompany } from '../../../demo-server/testing.ts';
 import { photoQueue, sendPhotosOfEarlierRuns, unsentPhotos } from './photoQueue';
 
-const there = company();
+const demo = createDemoCompany();
 const owner = { kayitturu: 'scf_carikart', _key_kayit: 0n, extraInfo: '120.001' };
 const ADD = 'sis_kayit_fotografi_ekle';
 const LIST = 'sis_kayit_fotografi_listele';
 let isOnline = true;
 
 beforeEach(async () => {
-  there.reset();
-  there.well();
-  there.enter();
-  owner._key_kayit = there.find('scf_carikart', 'carikartkodu', '120.001')._key;
+  demo.resetData();
+  demo.clearFaults();
+  demo.setLoggedInUser();
+  owner._key_kayit = demo.findRow('scf_carikart', 'carikartkodu', '120.001')._key;
   isOnline = true;
   jest.useFakeTimers({ doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask', 'Date'] });
   jest
     .spyOn(webservice, 'call')
     .mockImplementation(async (method, args) =>
-      isOnline ? there.send(method, args) : { state: 'unknown', unsent: true },
+      isOnline ? demo.callServer(method, args) : { state: 'unknown', unsent: true },
     );
 });
 afterEach(() => jest.useRealTimers());
@@ -33,8 +33,8 @@ const pass = async (ms: number) => {
   }
 };
 const stored = (): string[] =>
-  there
-    .result(LIST, { _key_kayit: owner._key_kayit })
+  demo
+    .fetchResult(LIST, { _key_kayit: owner._key_kayit })
     .map(({ aws_url }: { aws_url: string }) => aws_url.split(',')[1]);
 const kept = () => new EncryptedFolder('photo').names();
 async function add(...contents: string[]) {
@@ -63,7 +63,7 @@ test('without a connection photos wait on the device, over the next login, and g
 
 test('a photo whose answer was lost is looked for, and only sent again when it can’t arrive any more', async () => {
   // Stored, but neither the answer comes back nor the list that could tell.
-  there.fault({ method: ADD, kind: 'cut' });
+  demo.addFault({ method: ADD, kind: 'cut' });
   const call = jest.mocked(webservice.call).getMockImplementation()!;
   let sends = 0;
   let isDeaf = false;
@@ -80,17 +80,17 @@ test('a photo whose answer was lost is looked for, and only sent again when it c
   expect([stored(), sends, unsentPhotos.get()]).toEqual([['bir'], 1, []]);
 
   // Lost on its way there, while another one of the same record takes its place behind it.
-  there.fault({ method: ADD, kind: 'silent' });
+  demo.addFault({ method: ADD, kind: 'silent' });
   await add('iki', 'üç');
   await pass(10_000);
   expect([stored(), sends]).toEqual([['bir', 'üç'], 3]);
-  secondsPass(60);
+  advanceClock(60);
   await pass(5000);
   expect([stored(), sends, unsentPhotos.get()]).toEqual([['bir', 'üç', 'iki'], 4, []]);
 });
 
 test('what the server refuses stays until the user has decided, and holds up no other', async () => {
-  there.fault({ method: ADD, kind: 'refused', text: 'Fotoğraf çok büyük.' });
+  demo.addFault({ method: ADD, kind: 'refused', text: 'Fotoğraf çok büyük.' });
   await add('bir', 'iki');
   expect(stored()).toEqual(['iki']);
   await pass(10_000);
@@ -101,7 +101,7 @@ test('what the server refuses stays until the user has decided, and holds up no 
     void photoQueue.askWhatToDo(unsentPhotos.get()[0]!);
     await pass(1000);
   };
-  there.fault({ method: ADD, kind: 'refused', text: 'Yine olmadı.' });
+  demo.addFault({ method: ADD, kind: 'refused', text: 'Yine olmadı.' });
   await answer('Tekrar Dene');
   expect(unsentPhotos.get()[0]!.photo.reason).toBe('Yine olmadı.');
   await answer('Sil');

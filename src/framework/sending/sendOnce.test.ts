@@ -1,6 +1,6 @@
 import { connection } from '@/core/connection';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { aMinutePasses } from '../../../demo-server/testing.ts';
+import { advanceClockByMinute } from '../../../demo-server/testing.ts';
 import {
   fetchRequestState,
   type OnceRequest,
@@ -62,7 +62,7 @@ test('what isn’t there yet can still arrive: only when its time is over, it is
   expect(await sendOnce(of)).toMatchObject({ state: 'unknown' });
   const sent = marks.at(-1)!;
   expect(await fetchRequestState(sent, of)).toEqual({ state: 'unknown' });
-  aMinutePasses();
+  advanceClockByMinute();
   expect(await fetchRequestState(sent, of)).toEqual({ state: 'missing' });
   expect(await fetchRequestState(sent, { find: async () => undefined })).toEqual({ state: 'unknown' });
   expect(await fetchRequestState(sent, { find: async () => ({ matches: [], candidates: [] }) })).toEqual({

@@ -3,10 +3,10 @@ import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { webservice } from '@/core/webservice';
 import { layers } from '@/ui/dialogs/layers';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { FolioTransferScreen } from './FolioTransferScreen';
 
-const there = company();
+const demo = createDemoCompany();
 const POSTINGS = 'ote_folyoislem_hareketleri_listele';
 
 test.each<[what: string, over: (charge: () => void) => void, asked: RegExp[], moves: number]>([
@@ -14,17 +14,17 @@ test.each<[what: string, over: (charge: () => void) => void, asked: RegExp[], mo
   ['nothing that nobody has seen', charge => charge(), [/Spa: 100,00/, /Spa: 175,00/], 1],
   [
     'nothing while the charges can’t be read',
-    () => there.fault({ kind: 'silent', method: POSTINGS }),
+    () => demo.addFault({ kind: 'silent', method: POSTINGS }),
     [/Spa: 100,00/, /okunamadı/],
     0,
   ],
 ])('a transfer between rooms takes along %s', async (_, over, expected, moves) => {
-  there.reset();
-  const [from, to] = ['10002', '10003'].map(no => there.find('ote_rezervasyonkarti', 'rezno', no)) as [
+  demo.resetData();
+  const [from, to] = ['10002', '10003'].map(no => demo.findRow('ote_rezervasyonkarti', 'rezno', no)) as [
     Row,
     Row,
   ];
-  const department = there.find('ote_departman', 'kodu', 'SPA');
+  const department = demo.findRow('ote_departman', 'kodu', 'SPA');
   const charge = (borc: string) => {
     const kart = {
       turu: 'F',
@@ -35,12 +35,12 @@ test.each<[what: string, over: (charge: () => void) => void, asked: RegExp[], mo
       tarih: from.gelistarihi,
     };
     const of = { _key_ote_rezervasyonkarti: from._key, _key_ote_departman: department._key };
-    there.colleague('ote_folyoislem_ekle', { kart: { ...kart, ...of } }, 'onburo');
+    demo.callAsColleague('ote_folyoislem_ekle', { kart: { ...kart, ...of } }, 'onburo');
   };
   charge('100');
   const calls = jest
     .spyOn(webservice, 'call')
-    .mockImplementation(async (method, args) => there.send(method, args));
+    .mockImplementation(async (method, args) => demo.callServer(method, args));
   calls.mockClear();
   const asked: string[] = [];
   jest.spyOn(layers, 'add').mockImplementation(layer => {

@@ -7,7 +7,7 @@ import { describeStay } from '@/framework/records/hotelStay';
 import { cellText } from '@/framework/rows/cellText';
 import { cellsByLine } from '@/framework/rows/rowDesign';
 import { ReservationForm } from '@/hotel/reservations/reservationForm';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { DepositSlipForm } from './depositSlips';
 import { FolioEntryForm, includedTax } from './folioEntryForm';
 import { FolioEntryList } from './folioEntryList';
@@ -52,7 +52,7 @@ test.each([
     const { form, act } = await openWithSlowRates(
       FolioEntryForm.def,
       { mod: 'New', parameters },
-      { server: company().send },
+      { server: createDemoCompany().callServer },
     );
     await act(['_key_ote_poskarti', { _key: 9, _key_ote_rezervasyonkarti: '7', rezno: '10007' }]);
     expect(form.values._key_ote_rezervasyonkarti._key).toBe('7');
@@ -62,8 +62,8 @@ test.each([
 );
 
 test('what a guest pays at once is booked in the branch of the cash box', async () => {
-  const { find, send: server } = company();
-  const box = find('scf_kasakart', 'kasakartkodu', 'K02');
+  const { findRow, callServer: server } = createDemoCompany();
+  const box = findRow('scf_kasakart', 'kasakartkodu', 'K02');
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: '5', rezNo: '10005' };
   const { form, act } = await openWithSlowRates(FolioEntryForm.def, { mod: 'New', parameters }, { server });
   await act(['kasa_key_scf_kasa', box]);
@@ -74,7 +74,7 @@ test.each([
   ['goes with its own days', [], ['2026-12-22', '2026-12-28', '6']],
   ['keeps the day that was typed', [['bitistarihi', '2026-12-26']], ['2026-12-23', '2026-12-26', '3']],
 ] as const)('a virtual room that was opened for the wrong guest %s', async (_, typed, days) => {
-  const { send: server } = company();
+  const { callServer: server } = createDemoCompany();
   const wrong = { keyNo: '8', baslangictarihi: '2026-12-23', bitistarihi: '2026-12-27' };
   const { form, act } = await openWithSlowRates(
     VirtualRoomSlipForm.def,
@@ -93,9 +93,9 @@ test.each([
 ])(
   'a hall for %s days: whoever has typed the price of all days reads that it is one day’s',
   async (geceleme, said) => {
-    const { find, send: server, session } = company();
-    await session();
-    const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
+    const { findRow, callServer: server, fetchLoginData } = createDemoCompany();
+    await fetchLoginData();
+    const stay = findRow('ote_rezervasyonkarti', 'rezno', '10003');
     const parameters = { keyNo: stay._key, rezNo: stay.rezno, misafiradisoyadi: stay.misafiradisoyadi };
     const edits = { fisno: 'SNL-9', baslangictarihi: '2027-06-12', geceleme, toplamtutar: '90000' };
     const { app } = await saveInTest(VirtualRoomSlipForm.def, { mod: 'New', parameters }, { server }, edits);
@@ -108,8 +108,8 @@ test.each([
   ['2', ['2 Adet, toplam 250,00 TL']],
 ])('%s towels for 250: the question says whether that is for each', async (adet, said) => {
   data.anadovizadi = 'TL';
-  const { find, send: server } = company();
-  const stay = { keyNo: find('ote_rezervasyonkarti', 'rezno', '10003')._key };
+  const { findRow, callServer: server } = createDemoCompany();
+  const stay = { keyNo: findRow('ote_rezervasyonkarti', 'rezno', '10003')._key };
   const { app } = await saveInTest(
     DepositSlipForm.def,
     { mod: 'New', parameters: stay },
@@ -126,32 +126,34 @@ test.each<[string, Values, Values, string | undefined]>([
 ])(
   'what a guest pays %s is in the box for that money, though nobody has chosen one',
   async (_, type, edits, box) => {
-    const { find, send: server } = company();
-    const { _key: keyNo } = find('ote_rezervasyonkarti', 'rezno', '10002');
-    data.ontanimli__key_scf_kasakart = find('scf_kasakart', 'kasakartkodu', 'K01')._key;
+    const { findRow, callServer: server } = createDemoCompany();
+    const { _key: keyNo } = findRow('ote_rezervasyonkarti', 'rezno', '10002');
+    data.ontanimli__key_scf_kasakart = findRow('scf_kasakart', 'kasakartkodu', 'K01')._key;
     const { body } = await saveInTest(
       FolioEntryForm.def,
       { mod: 'New', parameters: { selectedMenuItem: 'F', keyNo, ...type } },
-      { server, rates: { 1835: '41.5' }, defaults: { currency: find('sis_doviz', 'adi', 'TL')._key } },
+      { server, rates: { 1835: '41.5' }, defaults: { currency: findRow('sis_doviz', 'adi', 'TL')._key } },
       { fisno: 'PS-9', ...edits, borc: '10' },
     );
     data.ontanimli__key_scf_kasakart = 0;
-    const key = box && find('scf_kasakart', 'kasakartkodu', box)._key;
+    const key = box && findRow('scf_kasakart', 'kasakartkodu', box)._key;
     expect([String(body!.borc), String(body!.kasa_key_scf_kasa ?? '')]).toEqual(['10', String(key ?? '')]);
   },
 );
 
 test('a copy of a returned deposit waits to be returned, too', async () => {
-  const { result, send: server } = company();
-  const data = result('ote_depozito_fisi_listele', { limit: 99 }).find((row: Values) => row.durum === 'İ');
+  const { fetchResult, callServer: server } = createDemoCompany();
+  const data = fetchResult('ote_depozito_fisi_listele', { limit: 99 }).find(
+    (row: Values) => row.durum === 'İ',
+  );
   const copy = { mod: 'Modify' as const, data, isDataCopy: true };
   const { body } = await saveInTest(DepositSlipForm.def, copy, { server }, { fisno: 'DEP-9' });
   expect(body?.durum).toBe('B');
 });
 
 test('a charge begins with who can pay it: the guest himself, if he has come without an agency', async () => {
-  const { result, send: server, colleague } = company();
-  const living = result('ote_rezervasyonkarti_listele', { limit: 99 }).filter(
+  const { fetchResult, callServer: server, callAsColleague } = createDemoCompany();
+  const living = fetchResult('ote_rezervasyonkarti_listele', { limit: 99 }).filter(
     (row: Values) => row.durum === 'K',
   );
   const [own, other] = [false, true].map(has => living.find((row: Values) => !!row.acentaadi === has));
@@ -172,8 +174,14 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
     tarih: other.gelistarihi,
     fisno: 'MB-2',
   };
-  colleague('ote_folyoislem_ekle', { kart: { ...kart, _key_ote_rezervasyonkarti: other._key } }, 'onburo');
-  const data = result('ote_folyoislem_listele', { limit: 999 }).find((row: Values) => row.fisno === 'MB-2');
+  callAsColleague(
+    'ote_folyoislem_ekle',
+    { kart: { ...kart, _key_ote_rezervasyonkarti: other._key } },
+    'onburo',
+  );
+  const data = fetchResult('ote_folyoislem_listele', { limit: 999 }).find(
+    (row: Values) => row.fisno === 'MB-2',
+  );
   const copy = await openWithSlowRates(
     FolioEntryForm.def,
     { mod: 'Modify', data, isDataCopy: true },
@@ -195,8 +203,8 @@ test.each([
   ['a payment', 'K', '', 'E'],
   ['a charge', 'F', 'an agency', 'A'],
 ])('whose %s (%s) it is, of a guest with "%s", begins as %s', async (_, selectedMenuItem, agency, payer) => {
-  const { result, send: server } = company();
-  const guest = result('ote_rezervasyonkarti_listele', { limit: 99 }).find(
+  const { fetchResult, callServer: server } = createDemoCompany();
+  const guest = fetchResult('ote_rezervasyonkarti_listele', { limit: 99 }).find(
     (row: Values) => row.durum === 'K' && !!row.acentaadi === !!agency,
   );
   const parameters = { selectedMenuItem, keyNo: guest._key, rezNo: guest.rezno };
@@ -212,8 +220,8 @@ test.each([
   ['given back', 'I', 'Alacak: 500,00'],
   ['paid', 'K', 'Alacak: 500,00'],
 ])('a guest’s movements tell what was %s', async (_, selectedMenuItem, sum) => {
-  const { result, send: server } = company();
-  const guest = result('ote_rezervasyonkarti_listele').find((row: Values) => row.durum === 'K');
+  const { fetchResult, callServer: server } = createDemoCompany();
+  const guest = fetchResult('ote_rezervasyonkarti_listele').find((row: Values) => row.durum === 'K');
   const parameters = { selectedMenuItem, keyNo: guest._key, rezNo: guest.rezno };
   const edits = {
     fisno: 'FLY-3',
@@ -221,7 +229,7 @@ test.each([
     [selectedMenuItem === 'F' ? 'borc' : 'alacak']: '500',
   };
   await saveInTest(FolioEntryForm.def, { mod: 'New', parameters }, { server }, edits);
-  const rows = result('ote_folyoislem_hareketleri_listele', { params: { _key: guest._key } });
+  const rows = fetchResult('ote_folyoislem_hareketleri_listele', { params: { _key: guest._key } });
   const { design, valueTexts = {} } = FolioMovementList.def.row;
   const posted = rowWithTexts(
     rows.find((row: Values) => row.fisno === 'FLY-3'),
@@ -232,11 +240,13 @@ test.each([
 });
 
 test('whether the guest or an agency pays is asked while his booking can’t be read: nobody collects from no agency', async () => {
-  const { find, send } = company();
-  const own = find('ote_rezervasyonkarti', 'rezno', '10012');
+  const { findRow, callServer } = createDemoCompany();
+  const own = findRow('ote_rezervasyonkarti', 'rezno', '10012');
   let isDown = true;
   const server = (method: string, args: Values) =>
-    isDown && method === 'ote_rezervasyonkarti_getir' ? ({ state: 'unknown' } as const) : send(method, args);
+    isDown && method === 'ote_rezervasyonkarti_getir'
+      ? ({ state: 'unknown' } as const)
+      : callServer(method, args);
   const parameters = { keyNo: own._key, rezNo: own.rezno };
   const edits = { fisno: 'FLY-2', borc: '33' };
   const { open, body } = await saveInTest(FolioEntryForm.def, { mod: 'New', parameters }, { server }, edits);
@@ -244,10 +254,10 @@ test('whether the guest or an agency pays is asked while his booking can’t be 
   isDown = false;
   open.form!.setAsUser('odemeturu', 'E');
   await open.save();
-  expect(find('ote_folyoislem', 'fisno', 'FLY-2').odemeturu).toBe('E');
+  expect(findRow('ote_folyoislem', 'fisno', 'FLY-2').odemeturu).toBe('E');
 
   isDown = true;
-  const data = find('ote_folyoislem', 'odemeturu', 'A');
+  const data = findRow('ote_folyoislem', 'odemeturu', 'A');
   const moved = { _key_ote_rezervasyonkarti: own };
   expect(
     (await saveInTest(FolioEntryForm.def, { mod: 'Modify', data }, { server }, moved)).body,
@@ -261,11 +271,13 @@ test.each([
   ['Vazgeç', undefined],
   ['Devam Et', '240'],
 ])('a guest pays and leaves while the minibar is entered for his room: %s', async (answer, borc) => {
-  const { result, send: server, colleague } = company();
-  const guest = result('ote_rezervasyonkarti_listele', { limit: 9 }).find((row: Values) => row.durum === 'K');
+  const { fetchResult, callServer: server, callAsColleague } = createDemoCompany();
+  const guest = fetchResult('ote_rezervasyonkarti_listele', { limit: 9 }).find(
+    (row: Values) => row.durum === 'K',
+  );
   const answers = {
     get Kaydet() {
-      colleague('ote_cout_yap', { kart: { _key: guest._key, __hareketler: [] } }, 'onburo');
+      callAsColleague('ote_cout_yap', { kart: { _key: guest._key, __hareketler: [] } }, 'onburo');
       return 'Tamam';
     },
     'Misafir Ayrılmış': answer,
@@ -290,13 +302,13 @@ test.each([
   ['moved between two who are here', TO_10005, [], []],
   ['given another note after its guest has left', { aciklama: 'Minibar' }, ['10001'], []],
 ])('a charge is %s: the desk reads whose account was closed', async (_, change: Values, left, named) => {
-  const { find, result, send: server, colleague } = company();
-  const stayOf = (rezno: string) => find('ote_rezervasyonkarti', 'rezno', rezno);
-  const data = result('ote_folyoislem_listele', { limit: 99 }).find(
+  const { findRow, fetchResult, callServer: server, callAsColleague } = createDemoCompany();
+  const stayOf = (rezno: string) => findRow('ote_rezervasyonkarti', 'rezno', rezno);
+  const data = fetchResult('ote_folyoislem_listele', { limit: 99 }).find(
     (row: Values) => row.fisno === 'FLY000001',
   );
   for (const rezno of left)
-    colleague('ote_cout_yap', { kart: { _key: stayOf(rezno)._key, __hareketler: [] } }, 'onburo');
+    callAsColleague('ote_cout_yap', { kart: { _key: stayOf(rezno)._key, __hareketler: [] } }, 'onburo');
   const edits = change === TO_10005 ? { _key_ote_rezervasyonkarti: stayOf('10005') } : change;
   const { app, body } = await saveInTest(FolioEntryForm.def, { mod: 'Modify', data }, { server }, edits);
   const closed = app.questionTexts.filter(text => text.includes('hesabı kapanmış'));
@@ -308,8 +320,8 @@ test.each([
   ['may give money back', 'ote.ote1200.02.02', '-880'],
   ['may only charge', 'ote.ote1200.02.01', undefined],
 ])('a desk that %s takes 880 off a bill by a charge below 0: %s', async (_, right, borc) => {
-  const { find, send: server } = company();
-  const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
+  const { findRow, callServer: server } = createDemoCompany();
+  const stay = findRow('ote_rezervasyonkarti', 'rezno', '10003');
   const parameters = { keyNo: stay._key, rezNo: stay.rezno };
   const edits = { fisno: 'FLY-1', borc: '-880', odemeturu: 'E' };
   const { body } = await saveInTest(
@@ -322,28 +334,30 @@ test.each([
 });
 
 test('whoever deletes a charge of a guest who has left by now reads that', async () => {
-  const { result, send, colleague } = company();
+  const { fetchResult, callServer, callAsColleague } = createDemoCompany();
   jest
     .spyOn(appServices, 'callServer')
-    .mockImplementation(async (method, args) => send(method, args as Values) as never);
-  const [charge] = result('ote_folyoislem_listele');
+    .mockImplementation(async (method, args) => callServer(method, args as Values) as never);
+  const [charge] = fetchResult('ote_folyoislem_listele');
   const question = () => FolioEntryList.def.remove!.describeContents!(charge);
   const before = await question();
   const kart = { _key: charge._key_ote_rezervasyonkarti, __hareketler: [] };
-  colleague('ote_cout_yap', { kart }, 'onburo');
+  callAsColleague('ote_cout_yap', { kart }, 'onburo');
   expect(await question()).toBe(`${before}\nMisafir ayrılmış, hesabı kapanmış.`);
 });
 
 test('a copy made on the next day has that day’s date: a charge, and when a reservation was made, but not the days of the stay', async () => {
-  const { result, find, send: server } = company();
-  const day = find('ote_folyoislem', 'fisno', 'FLY000001').tarih;
-  const charge = { ...find('ote_folyoislem', 'fisno', 'FLY000001') };
+  const { fetchResult, findRow, callServer: server } = createDemoCompany();
+  const day = findRow('ote_folyoislem', 'fisno', 'FLY000001').tarih;
+  const charge = { ...findRow('ote_folyoislem', 'fisno', 'FLY000001') };
   server('ote_folyoislem_guncelle', { kart: { _key: charge._key, tarih: '2026-12-20' } });
   const copy = { mod: 'Modify' as const, isDataCopy: true };
   const posted = await openWithSlowRates(FolioEntryForm.def, { ...copy, data: charge }, { server });
   expect(posted.form.values.tarih).toBe(day);
 
-  const data = result('ote_rezervasyonkarti_listele', { limit: 99 }).find((row: Values) => row.durum === 'K');
+  const data = fetchResult('ote_rezervasyonkarti_listele', { limit: 99 }).find(
+    (row: Values) => row.durum === 'K',
+  );
   const booked = await openWithSlowRates(
     ReservationForm.def,
     { ...copy, data, parameters: { selectedMenuItem: 'R' } },

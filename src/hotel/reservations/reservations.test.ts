@@ -18,10 +18,10 @@ import { CheckOutForm } from '@/hotel/checkOut/checkOutForm';
 import { CheckOutPaymentForm } from '@/hotel/checkOut/paymentForm';
 import { showUnbookedBalances } from '@/hotel/checkOut/pendingCheckOuts';
 import { fetchChargesToMove, fetchTransferProblem } from '@/hotel/folio/FolioTransferScreen';
-import { ODD } from '../../../demo-server/odd.ts';
-import { openList } from '../../../demo-server/opened.ts';
+import { REPLY_VARIANTS } from '../../../demo-server/odd.ts';
+import { openListTabs } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { ReservationForm, ReservationGuestForm } from './reservationForm';
 import { ReservationList } from './reservationList';
 import { RoomMoveForm } from './roomMoveForm';
@@ -33,20 +33,23 @@ jest.mock('@/platform/network', () => ({
   systemMayResend: true,
 }));
 
-const there = company();
+const demo = createDemoCompany();
 beforeAll(async () => {
-  await there.session();
+  await demo.fetchLoginData();
 });
 beforeEach(() => {
-  there.well();
-  there.reset();
-  there.enter();
+  demo.clearFaults();
+  demo.resetData();
+  demo.setLoggedInUser();
 });
 
 test('the record of a guest’s move isn’t left without a question, though the app has filled it in', async () => {
-  const { _key, _key_ote_oda } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const { _key, _key_ote_oda } = demo.findRow('ote_rezervasyonkarti', 'rezno', '10003');
   const parameters = { misafirAdiSoyadi: { _key }, yeniOdaNo: { _key: _key_ote_oda } };
-  const app = createTestServices({ server: there.send, answers: { 'Değişiklik Kaydedilmedi': 'Vazgeç' } });
+  const app = createTestServices({
+    server: demo.callServer,
+    answers: { 'Değişiklik Kaydedilmedi': 'Vazgeç' },
+  });
   const close = jest.fn();
   const open = new OpenForm(RoomMoveForm.def, { mod: 'New', parameters }, app, close);
   await open.load();
@@ -60,8 +63,8 @@ test.each([
 ])('a day finds whom the desk awaits then, whenever that was booked: %s by %s', async (title, field) => {
   const calls = jest
     .spyOn(webservice, 'call')
-    .mockImplementation(async (name, args) => there.send(name, args));
-  const [list] = await openList('Ote1000', ReservationList.def, { title });
+    .mockImplementation(async (name, args) => demo.callServer(name, args));
+  const [list] = await openListTabs('Ote1000', ReservationList.def, { title });
   await list!.options.setValues({ gosterim: title });
   const before = list!.state.rows;
   const day = before[0]![field];
@@ -75,16 +78,16 @@ test.each([
 });
 
 test('a number finds whoever is in that room, before all whose reservation has it in its number', async () => {
-  const { _key, ...guest } = there.find('ote_rezervasyonkarti', 'odano', '105');
+  const { _key, ...guest } = demo.findRow('ote_rezervasyonkarti', 'odano', '105');
   for (let i = 0; i < 30; i++)
-    there.send('ote_rezervasyonkarti_ekle', {
+    demo.callServer('ote_rezervasyonkarti_ekle', {
       kart: { ...guest, _key_ote_oda: 0, durum: 'R', rezno: `${20 + i}105` },
     });
   const calls = jest
     .spyOn(webservice, 'call')
-    .mockImplementation(async (name, args) => there.send(name, args));
+    .mockImplementation(async (name, args) => demo.callServer(name, args));
   const title = 'Rez + Kon + Ayrıldı Listesi';
-  const [list] = await openList('Ote1000', ReservationList.def, { title });
+  const [list] = await openListTabs('Ote1000', ReservationList.def, { title });
   await list!.options.setValues({ gosterim: title });
   list!.searchFor('105');
   await new Promise(setImmediate);
@@ -160,7 +163,7 @@ test.each<[string, Steps, Steps, Steps, number[]]>([
   const { form, act, line } = await openWithSlowRates(
     ReservationForm.def,
     { mod: 'New' },
-    { server: there.send, defaults: { today: '2026-03-01' } },
+    { server: demo.callServer, defaults: { today: '2026-03-01' } },
   );
   await act(['gelistarihi', '2026-07-01'], ['ayrilistarihi', '2026-07-08']);
   await line(ReservationGuestForm.line, GUESTS, undefined, ...guest);
@@ -173,7 +176,7 @@ test('of two guests who are entered now one leaves earlier, though the stay was 
   const { act, line, save, app } = await openWithSlowRates(
     ReservationForm.def,
     { mod: 'New' },
-    { server: there.send },
+    { server: demo.callServer },
   );
   await act(['rezno', '777'], ['gelistarihi', '2026-12-25'], ['ayrilistarihi', '2026-12-26']);
   await act(['kisisayisi', '2'], ['rate', '1']);
@@ -183,17 +186,17 @@ test('of two guests who are entered now one leaves earlier, though the stay was 
   await line(ReservationGuestForm.line, GUESTS, 1, ['ayrilistarihi', '2026-12-27']);
   await save();
   expect(app.questionTitles).toContain('Uyarı');
-  const { _key: key } = there.find('ote_rezervasyonkarti', 'rezno', '777');
-  const guests: Values[] = there.result('ote_rezervasyonkarti_getir', { key }).m_misafirler;
+  const { _key: key } = demo.findRow('ote_rezervasyonkarti', 'rezno', '777');
+  const guests: Values[] = demo.fetchResult('ote_rezervasyonkarti_getir', { key }).m_misafirler;
   expect(guests.map(guest => guest.ayrilistarihi)).toEqual(['2026-12-29', '2026-12-27']);
 });
 
 test('while all guests of a stay get its new dates, nobody types others for one of them', async () => {
-  const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
+  const data = demo.findRow('ote_rezervasyonkarti', 'rezno', '10002');
   const { form, act } = await openWithSlowRates(
     ReservationForm.def,
     { mod: 'Modify', data },
-    { server: there.send },
+    { server: demo.callServer },
   );
   const isLocked = () =>
     ReservationGuestForm.line.fieldStates!({ parentForm: form } as unknown as Form).ayrilistarihi?.locked;
@@ -203,12 +206,12 @@ test('while all guests of a stay get its new dates, nobody types others for one 
 });
 
 test('an agency that was chosen by mistake leaves the agreed price in its currency when it is taken away', async () => {
-  const data = there.find('ote_rezervasyonkarti', 'rezno', '10029');
-  const euros = there.find('ote_acente', 'kodu', 'DAG');
+  const data = demo.findRow('ote_rezervasyonkarti', 'rezno', '10029');
+  const euros = demo.findRow('ote_acente', 'kodu', 'DAG');
   const { form, act, save } = await openWithSlowRates(
     ReservationForm.def,
     { mod: 'Modify', data },
-    { server: there.send },
+    { server: demo.callServer },
   );
   const { _key_sis_doviz: lira } = form.values;
   await act(['_key_ote_acenta', euros], ['rate', '48.2']);
@@ -220,9 +223,9 @@ test('an agency that was chosen by mistake leaves the agreed price in its curren
 
 /** What two desks make of the same stay, one after the other; answers what the second is asked about the first one's changes. */
 async function bothChange(theirs: Values, mine: Values): Promise<[total: number, asked: string[]]> {
-  const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
+  const data = demo.findRow('ote_rezervasyonkarti', 'rezno', '10028');
   const asked: string[] = [];
-  const app = createTestServices({ server: there.send });
+  const app = createTestServices({ server: demo.callServer });
   app.askUser = askUserWith(async (title, text, choices) => {
     if (title === 'Bu Arada Değişmiş') asked.push(...text.split('\n').slice(2));
     return choices[0];
@@ -236,7 +239,7 @@ async function bothChange(theirs: Values, mine: Values): Promise<[total: number,
     await open.save();
     expect(open.problem.get()).toBe('');
   }
-  const now = there.result('ote_rezervasyonkarti_getir', { key: data._key });
+  const now = demo.fetchResult('ote_rezervasyonkarti_getir', { key: data._key });
   return [Number(now.toplamodafiyatiyerel), asked];
 }
 
@@ -256,36 +259,36 @@ test.each<[string, Values, Values, number, string[]]>([
 );
 
 test('another desk agrees on a price for one more child: it stays when only a note is typed here', async () => {
-  const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
+  const data = demo.findRow('ote_rezervasyonkarti', 'rezno', '10028');
   const open = new OpenForm(
     ReservationForm.def,
     { mod: 'Modify', data },
-    createTestServices({ server: there.send }),
+    createTestServices({ server: demo.callServer }),
     () => {},
   );
   await open.load();
   const kart = { _key: data._key, ucretlicocuksayisi: '2', toplamodafiyatiyerel: '400' };
-  expect(there.colleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
+  expect(demo.callAsColleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
   open.form!.setAsUser('cinnotu', 'Geç gelir');
   await open.save();
-  const now = there.result('ote_rezervasyonkarti_getir', { key: data._key });
+  const now = demo.fetchResult('ote_rezervasyonkarti_getir', { key: data._key });
   expect([now.cinnotu, Number(now.toplamodafiyatiyerel)]).toEqual(['Geç gelir', 400]);
 });
 
 test("a room's price in dollars doesn't become one in euros because another desk has entered it in euros", async () => {
-  const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
-  const stay = () => there.result('ote_rezervasyonkarti_getir', { key: data._key });
+  const data = demo.findRow('ote_rezervasyonkarti', 'rezno', '10028');
+  const stay = () => demo.fetchResult('ote_rezervasyonkarti_getir', { key: data._key });
   const open = new OpenForm(
     ReservationForm.def,
     { mod: 'Modify', data },
-    createTestServices({ server: there.send }),
+    createTestServices({ server: demo.callServer }),
     () => {},
   );
   await open.load();
   open.form!.setAsUser('odafiyati', '120');
-  const euro = there.find('sis_doviz', 'adi', 'EUR');
+  const euro = demo.findRow('sis_doviz', 'adi', 'EUR');
   const kart = { _key: data._key, _key_sis_doviz: euro._key, dovizkuru: '48', odafiyati: '3' };
-  expect(there.colleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
+  expect(demo.callAsColleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
   await open.save();
   expect([Number(stay().odafiyati), stay()._key_sis_doviz.adi]).toEqual([120, 'USD']);
 });
@@ -436,8 +439,8 @@ test('a guest who owes money can’t be checked out, if the hotel wants that, un
 });
 
 /** The guest of room 105 at the desk, on whatever day the server has. */
-async function desk(app = createTestServices({ server: there.send })) {
-  const data = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+async function desk(app = createTestServices({ server: demo.callServer })) {
+  const data = demo.findRow('ote_rezervasyonkarti', 'rezno', '10003');
   const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   const press = async () => {
@@ -453,17 +456,17 @@ function deafAfter(method: string) {
   let isDeaf = false;
   return createTestServices({
     server(name, args) {
-      const answer = there.send(name, args);
+      const answer = demo.callServer(name, args);
       isDeaf ||= name === method;
       return isDeaf ? lost : answer;
     },
   });
 }
 const posts = (borc: string, more = {}) => {
-  const { _key, gelistarihi: tarih } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const { _key, gelistarihi: tarih } = demo.findRow('ote_rezervasyonkarti', 'rezno', '10003');
   const charge = { turu: 'F', odemeturu: 'E', borc, dovizkuru: '1', tarih, fisno: `GEC-${borc}`, ...more };
   const kart = { ...charge, _key_ote_rezervasyonkarti: _key };
-  expect(there.colleague('ote_folyoislem_ekle', { kart }, 'onburo').state).toBe('done');
+  expect(demo.callAsColleague('ote_folyoislem_ekle', { kart }, 'onburo').state).toBe('done');
 };
 
 test.each([
@@ -483,7 +486,7 @@ test.each([
   'the guest of 105 gives %s: the last question says what is to be given back',
   async (_, tutar, paid, said, closes = false, odemeturu = 'E') => {
     posts('0', { turu: 'K', alacak: paid, odemeturu });
-    const app = createTestServices({ server: there.send });
+    const app = createTestServices({ server: demo.callServer });
     const texts: string[] = [];
     app.askUser = askUserWith(async (title, text, choices) => {
       if (title === 'Aktarılacak!') texts.push(text);
@@ -532,7 +535,7 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
     const { form, io: app, open, sent } = await desk();
     for (const payment of payments) {
       const edits = { _key_scf_odeme_plani: CARD, ...payment };
-      const around = { server: there.send, defaults: { currency: data.anadovizkey } };
+      const around = { server: demo.callServer, defaults: { currency: data.anadovizkey } };
       app.openScreen = (_screen, opening) =>
         lineScreen(CheckOutPaymentForm.line, edits, around)(opening as LineFormParams);
       await editLine(app, form, 'm_odemeler');
@@ -551,7 +554,7 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
 );
 
 test('who has paid his extras reads that only the rest of his agency’s balance is closed', async () => {
-  const app = createTestServices({ server: there.send });
+  const app = createTestServices({ server: demo.callServer });
   const { form, press } = await desk(app);
   for (const values of [{ yereltutar: '1000' }, { yereltutar: '125', odemeturu: 'A' }])
     form.lineList('m_odemeler').add({ values, names: Object.keys(values) });
@@ -573,11 +576,11 @@ test.each([
   ['nobody, as he has come without one', '10003', true],
   ['his agency', '10001', false],
 ])('what was charged to an agency is paid by %s: the last question says so', async (_, rezno, isUnpaid) => {
-  const data = there.find('ote_rezervasyonkarti', 'rezno', rezno);
+  const data = demo.findRow('ote_rezervasyonkarti', 'rezno', rezno);
   const charge = { turu: 'F', odemeturu: 'A', borc: '90', dovizkuru: '1', tarih: data.gelistarihi };
   const kart = { ...charge, fisno: `AC-${rezno}`, _key_ote_rezervasyonkarti: data._key };
-  there.colleague('ote_folyoislem_ekle', { kart }, 'onburo');
-  const app = createTestServices({ server: there.send });
+  demo.callAsColleague('ote_folyoislem_ekle', { kart }, 'onburo');
+  const app = createTestServices({ server: demo.callServer });
   let said = '';
   app.askUser = askUserWith(async (_title, text) => {
     said = text;
@@ -591,8 +594,8 @@ test.each([
 });
 
 test('who closes a guest’s own balance reads that nobody has paid it, and what he has left at the desk', async () => {
-  const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
-  const app = createTestServices({ server: there.send });
+  const data = demo.findRow('ote_rezervasyonkarti', 'rezno', '10002');
+  const app = createTestServices({ server: demo.callServer });
   const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   const odd = async () =>
@@ -616,7 +619,7 @@ test('a balance stays open on the server until the check-out, also after the use
 });
 
 test('a server that writes numbers and keys in another way gets the same', async () => {
-  there.odd(...ODD);
+  demo.setReplyVariants(...REPLY_VARIANTS);
   const { open, form, press, sent } = await desk();
   const owed = totalOpen(form).toFixed();
   await press();
@@ -627,7 +630,7 @@ test('a server that writes numbers and keys in another way gets the same', async
     '',
     ['500', '880'],
   ]);
-  there.well();
+  demo.clearFaults();
 });
 
 test.each<[string, Fault['kind'] | undefined]>([
@@ -637,10 +640,10 @@ test.each<[string, Fault['kind'] | undefined]>([
 ])('%s, and the desk gives it up: the next try books the same', async (_, kind) => {
   const first = await desk(kind ? undefined : deafAfter('ote_bakiye_kapat'));
   await first.press();
-  if (kind) there.fault({ kind, method: 'ote_cout_yap' });
+  if (kind) demo.addFault({ kind, method: 'ote_cout_yap' });
   await first.open.save();
   expect(first.open.problem.get()).not.toBe('');
-  there.well();
+  demo.clearFaults();
   await first.open.leave();
   const second = await desk();
   await second.open.save();
@@ -652,7 +655,7 @@ test.each<[string, Fault['kind'] | undefined]>([
 });
 
 test('what is posted while the last question stands is asked about, and closed with the rest', async () => {
-  const app = createTestServices({ server: there.send });
+  const app = createTestServices({ server: demo.callServer });
   const sums: string[] = [];
   app.askUser = askUserWith(async (title, text, choices) => {
     if (title !== 'Aktarılacak!') return choices[0];
@@ -677,7 +680,7 @@ test('what is posted in the moment in which an account is closed: the desk hears
     server(method, args) {
       if (method === 'ote_bakiye_kapat' && isLate) posts('250');
       if (method === 'ote_bakiye_kapat') isLate = false;
-      return there.send(method, args);
+      return demo.callServer(method, args);
     },
   });
   const told: string[] = [];
@@ -698,7 +701,7 @@ test('a room to which others have posted since a closing without an answer: the 
   await first.open.save();
   posts('250');
   const offered: (readonly string[])[] = [];
-  const app = createTestServices({ server: there.send });
+  const app = createTestServices({ server: demo.callServer });
   app.askUser = askUserWith(async (title, _, choices) => {
     if (title !== 'Toplam Bakiye') return choices[0];
     offered.push(choices);
@@ -752,7 +755,7 @@ test('an agency’s pounds are named, and worth what they were when they were cl
 });
 
 test('another desk checks a guest out in the same second: whoever has taken his money here hears of it', async () => {
-  const { _key } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const { _key } = demo.findRow('ote_rezervasyonkarti', 'rezno', '10003');
   const {
     io: app,
     open,
@@ -760,8 +763,9 @@ test('another desk checks a guest out in the same second: whoever has taken his 
   } = await desk(
     createTestServices({
       server(method, args) {
-        if (method === 'ote_cout_yap') there.colleague(method, { kart: { _key, __hareketler: [] } }, 'demo');
-        return there.send(method, args);
+        if (method === 'ote_cout_yap')
+          demo.callAsColleague(method, { kart: { _key, __hareketler: [] } }, 'demo');
+        return demo.callServer(method, args);
       },
     }),
   );
@@ -783,12 +787,12 @@ test.each([
     );
     const { open, press } = await desk();
     await press();
-    there.fault({ kind: 'refused', method: 'ote_cout_yap' });
+    demo.addFault({ kind: 'refused', method: 'ote_cout_yap' });
     await open.save();
     const { _key } = open.form!.record;
-    const app = createTestServices({ server: there.send });
+    const app = createTestServices({ server: demo.callServer });
     await showUnbookedBalances(app);
-    there.colleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo');
+    demo.callAsColleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo');
     await showUnbookedBalances(app);
     await showUnbookedBalances(app);
     expect(app.questionTitles).toEqual(['Check Out']);
@@ -815,11 +819,11 @@ test.each([
 });
 
 test('nothing is moved to or from the folio of a guest who has left meanwhile', async () => {
-  const [here, gone] = ['10002', '10003'].map(no => there.find('ote_rezervasyonkarti', 'rezno', no)._key);
-  const call: ServerCall = async (method, args) => there.send(method, args);
+  const [here, gone] = ['10002', '10003'].map(no => demo.findRow('ote_rezervasyonkarti', 'rezno', no)._key);
+  const call: ServerCall = async (method, args) => demo.callServer(method, args);
   expect(await fetchTransferProblem(call, here, gone)).toBeUndefined();
   const kart = { _key: gone, __hareketler: [] };
-  expect(there.colleague('ote_cout_yap', { kart }, 'onburo').state).toBe('done');
+  expect(demo.callAsColleague('ote_cout_yap', { kart }, 'onburo').state).toBe('done');
   expect(await fetchTransferProblem(call, here, gone)).toMatch('ayrılmış');
   // What he has paid would be owed once more, by somebody else.
   expect(await fetchTransferProblem(call, gone, here)).toMatch('ayrılmış');

@@ -1,11 +1,11 @@
 import { saveInTest } from '@/framework/form/testing';
 import { recordConfirmationTexts } from '@/framework/question/testing';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { StopSaleForm } from './stopSales';
 
 test('whoever enters a sales stop reads before the save whether it stops anything', async () => {
-  const { find, send: server } = company();
-  const agency = find('ote_acente', 'kodu', 'GOK');
+  const { findRow, callServer: server } = createDemoCompany();
+  const agency = findRow('ote_acente', 'kodu', 'GOK');
   const days = { konaklamabaslangic: '2026-12-28', konaklamabitis: '2027-01-03' };
   const facts = async (edits: object) => {
     const { open } = await saveInTest(StopSaleForm.def, { mod: 'New' }, { server }, edits);

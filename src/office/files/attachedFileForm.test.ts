@@ -1,32 +1,34 @@
 import { openWithSlowRates } from '@/framework/form/testing';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { AttachedFileForm } from './attachedFileForm';
 import { FURTHER_PHOTOS } from './PhotoBar';
 
 const photo = (name: string) => ({ name, type: 'image/jpeg', size: 3, base64: btoa(name) });
 
 test('photos that were taken together are each stored once, also if answers are lost', async () => {
-  const there = company();
-  there.enter();
-  const { _key: _key_list } = there.find('scf_carikart', 'carikartkodu', '120.001');
+  const demo = createDemoCompany();
+  demo.setLoggedInUser();
+  const { _key: _key_list } = demo.findRow('scf_carikart', 'carikartkodu', '120.001');
   const names = (): string[] =>
-    there
-      .result('sis_dosya_listele', { filters: [{ field: '_key_list', operator: '=', value: _key_list }] })
+    demo
+      .fetchResult('sis_dosya_listele', {
+        filters: [{ field: '_key_list', operator: '=', value: _key_list }],
+      })
       .map(({ dosyaadi }: { dosyaadi: string }) => dosyaadi);
   const before = names();
   const props = { mod: 'New', parameters: { _key_list, m_kayittipi: 'scf1100' } };
-  const { open, form } = await openWithSlowRates(AttachedFileForm.def, props, { server: there.send });
+  const { open, form } = await openWithSlowRates(AttachedFileForm.def, props, { server: demo.callServer });
   const { name, type, base64 } = photo('1.jpg');
   for (const [field, value] of Object.entries({ dosyaadi: name, datatipi: type, data: base64 }))
     form.setAsUser(field, value);
   form.setAsUser(FURTHER_PHOTOS, [photo('2.jpg'), photo('3.jpg')]);
 
   // The first photo is stored, but the answer is lost; then the user adds a description.
-  there.fault({ method: 'sis_dosya_ekle', kind: 'cut' });
-  there.fault({ method: 'sis_sistem_zamani_getir', kind: 'silent' });
+  demo.addFault({ method: 'sis_dosya_ekle', kind: 'cut' });
+  demo.addFault({ method: 'sis_sistem_zamani_getir', kind: 'silent' });
   await open.save();
   form.setAsUser('aciklama', 'Kira sözleşmesi');
-  there.fault({ method: 'sis_dosya_ekle', kind: 'cut' });
+  demo.addFault({ method: 'sis_dosya_ekle', kind: 'cut' });
   await open.save();
   expect(names().slice(before.length)).toEqual(['1.jpg', '2.jpg', '3.jpg']);
 });

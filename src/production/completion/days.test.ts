@@ -3,7 +3,7 @@ import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
+import { createDemoCompany, createRandom, Phone, testRandomDays } from '../../../demo-server/testing.ts';
 import type { OpenCompletion } from './openCompletion';
 
 /**
@@ -28,15 +28,15 @@ const textOf = (lines: readonly Values[]): string =>
     .join(', ');
 
 async function walk(seed: number, where: number): Promise<void> {
-  const die = dice(seed);
-  const { chance, below, of: one } = die;
-  const there = company('demo', where);
-  const chosen = await there.session();
-  const rows: Values[] = there.result('ure_is_emri_listele', { limit: 50 });
+  const die = createRandom(seed);
+  const { chance, integerBelow, pick: one } = die;
+  const demo = createDemoCompany('demo', where);
+  const chosen = await demo.fetchLoginData();
+  const rows: Values[] = demo.fetchResult('ure_is_emri_listele', { limit: 50 });
   const { _key } = rows.find(row => row.isemrikodu === 'IE-003')!;
   const wrong: string[] = [];
   const wsName = methods.tamamlamaGetir;
-  const stored = (): Values => there.result(wsName, { params: { _key, turu: 'ISEMRI', wsName } });
+  const stored = (): Values => demo.fetchResult(wsName, { params: { _key, turu: 'ISEMRI', wsName } });
 
   /** What an operator has recorded, until the foreman was told. `isRead`: the app has read the order since. */
   interface Movement {
@@ -45,22 +45,22 @@ async function walk(seed: number, where: number): Promise<void> {
   }
   let moved: Movement[] = [];
   let movements = 0;
-  function colleague(): void {
+  function changeAsColleague(): void {
     const { durum, __kalemler: all } = stored();
     const line: Values = one(all.slice(1, 4));
     if (durum === '3' || !line) return;
     const used = { turu: '4', miktar: '1', _key_scf_stokkart_sarf: line._key_scf_stokkart };
     const kart = { _key_ure_is_emri: _key, ...used };
-    there.colleague('ure_is_emri_operator_hareket_ekle', { kart }, 'uretim');
-    phone.tell(`  an operator uses 1 ${line.stokaciklama}`);
+    demo.callAsColleague('ure_is_emri_operator_hareket_ekle', { kart }, 'uretim');
+    phone.addToLog(`  an operator uses 1 ${line.stokaciklama}`);
     moved.push({ line });
     movements++;
   }
 
   /** He was told that it isn't as he has typed it, or nobody could know. */
   let isTold = false;
-  function work(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
-    if (how === 'lost') there.fault({ kind: 'lost', method });
+  function callServer(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
+    if (how === 'lost') demo.addFault({ kind: 'lost', method });
     if (method === SAVE) {
       const [sent, now]: [Values[], Values[]] = [args.kart.__kalemler, stored().__kalemler];
       const amountIn = (lines: Values[], key: unknown) =>
@@ -71,38 +71,42 @@ async function walk(seed: number, where: number): Promise<void> {
       moved = [];
     }
     if (method === wsName) for (const one of moved) one.isRead = true;
-    const outcome = there.send(method, args);
-    if (isWork(method)) phone.tell(`  server: ${method} ${outcome.state} ${how ?? ''}`);
+    const outcome = demo.callServer(method, args);
+    if (isChange(method)) phone.addToLog(`  server: ${method} ${outcome.state} ${how ?? ''}`);
     // What was given up takes the place of what was saved since.
-    if (how === 'late' && isWork(method)) isTold = true;
+    if (how === 'late' && isChange(method)) isTold = true;
     return outcome;
   }
-  const isWork = (method: string) => method === SAVE || method.endsWith('_durum_degistir');
-  const phone = new Phone(die, { work, isWork, colleague });
+  const isChange = (method: string) => method === SAVE || method.endsWith('_durum_degistir');
+  const phone = new Phone(die, { callServer, isChange, changeAsColleague });
   mockPhone = phone;
 
   // ---- the app, until it is killed
   let isClosed = false;
   function launch() {
-    const { call, session: userSettings, alive, type } = phone.launch(chosen);
+    const { callServer: call, userSettings, whileRunning, typeText } = phone.launchApp(chosen);
     const { OpenCompletion } = jest.requireActual<typeof import('./openCompletion')>('./openCompletion');
     const io: AppServices = {
       ...createTestServices(),
       userSettings,
       callServer: (method, args, options) => call(method, args, options?.ms),
-      showMessage: text => phone.tell(`  ! ${text}`),
+      showMessage: text => phone.addToLog(`  ! ${text}`),
       askUser: askUserWith(async (title, question, choices) => {
-        phone.tell(`  ? ${title}: ${question} [${choices}]`);
+        phone.addToLog(`  ? ${title}: ${question} [${choices}]`);
         if (/iki kez|kaydedilmedi/.test(question)) isTold = true;
         // What he reads and types counts, whatever the main quantity is.
-        return alive(choices.find(choice => choice === 'Hayır') ?? choices[0]);
+        return whileRunning(choices.find(choice => choice === 'Hayır') ?? choices[0]);
       }),
     };
     const close = () => {
       isClosed = true;
     };
-    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { wait, type, open: () => new OpenCompletion('ISEMRI', _key, io, async () => true, close) };
+    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(whileRunning);
+    return {
+      wait,
+      type: typeText,
+      open: () => new OpenCompletion('ISEMRI', _key, io, async () => true, close),
+    };
   }
 
   // ---- what he does
@@ -126,7 +130,7 @@ async function walk(seed: number, where: number): Promise<void> {
     order = opened;
     if (!order.hasUnsavedChanges) sees();
     const now = textOf(order.lineValues);
-    phone.tell(`  reads ${now}`);
+    phone.addToLog(`  reads ${now}`);
     // The last state that was there long enough, or a later one.
     const from = seen.findLastIndex(({ at }) => at < killedAt - JUST_MS);
     const possible = seen.slice(Math.max(0, from)).map(({ text }) => text);
@@ -142,7 +146,7 @@ async function walk(seed: number, where: number): Promise<void> {
     await order![how]();
     const problem = order!.problem.get();
     if (!problem || problem.startsWith('Bu arada')) sees();
-    if (problem) phone.tell(`  reads: ${problem}`);
+    if (problem) phone.addToLog(`  reads: ${problem}`);
     // A completion that he had given up was carried out after all.
     if (problem.startsWith('Tamamlanmış emir')) isClosed = true;
     if (problem || isTold || movements > before) return;
@@ -156,8 +160,8 @@ async function walk(seed: number, where: number): Promise<void> {
   const doings = {
     async types() {
       const { id, values } = lineOf();
-      const many = String(1 + below(9));
-      phone.tell(`  ${values.stokaciklama} ${many}`);
+      const many = String(1 + integerBelow(9));
+      phone.addToLog(`  ${values.stokaciklama} ${many}`);
       await app.type(many, now => order!.changeValue(id, 'miktar_gercek', now));
     },
     async adds() {
@@ -172,12 +176,12 @@ async function walk(seed: number, where: number): Promise<void> {
 
   let killedAt = 0;
   async function step(name: string, does: () => Promise<unknown>): Promise<void> {
-    phone.tell(name);
-    const isAlive = await phone.until(
+    phone.addToLog(name);
+    const isAlive = await phone.runUntil(
       Promise.resolve()
         .then(does)
         .then(() => order && look())
-        .then(() => app.wait(below(5000))),
+        .then(() => app.wait(integerBelow(5000))),
     );
     if (isAlive) return;
     order = undefined;
@@ -190,7 +194,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const name = one(Object.keys(doings) as (keyof typeof doings)[]);
     await (order ? step(name, doings[name]) : step('opens', opens));
   }
-  phone.isBad = false;
+  phone.hasFaults = false;
   for (let turn = 0; turn < 4 && !isClosed; turn++)
     await (order ? step('evening', () => stores('complete')) : step('opens', opens));
   if (!isClosed) wrong.push('It can no longer be completed.');
@@ -199,4 +203,4 @@ async function walk(seed: number, where: number): Promise<void> {
 
 // Quantities were typed after a completion without an answer; an operator recorded something after a save that was
 // stored, but couldn't be read again.
-walkDays('the order has what was seen when it was saved', walk, 20, [3087, 6104]);
+testRandomDays('the order has what was seen when it was saved', walk, 20, [3087, 6104]);

@@ -5,7 +5,7 @@ import type { RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/res
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
 import type { Row } from '@/restaurant/shared/types';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { Deliveries } from './deliveries';
 import { addSlipNumber, FINISHED, isOnTab, MINE, WAITING } from './deliveryOrder';
 
@@ -61,35 +61,37 @@ function board(
 }
 
 test('a bag that waits is on the board, however many were brought before it', async () => {
-  const there = company();
-  const at = (time: string) => there.at(`2030-01-01 ${time}`);
-  const known = there
-    .result('rst_siparis_listele', { limit: 500 })
+  const demo = createDemoCompany();
+  const at = (time: string) => demo.setClock(`2030-01-01 ${time}`);
+  const known = demo
+    .fetchResult('rst_siparis_listele', { limit: 500 })
     .find((one: Row) => one.siparisturu === 'P');
-  const { _key, fisno, ...delivery } = there.result('rst_siparis_getir', { key: known._key });
+  const { _key, fisno, ...delivery } = demo.fetchResult('rst_siparis_getir', { key: known._key });
   const brought = { ...delivery, durum: 'K', _key_rst_garson: ME };
   at('10:00:00');
-  for (let i = 0; i < 500; i++) there.send('rst_siparis_ekle', { kart: { ...brought, fisno: `E${i}` } });
+  for (let i = 0; i < 500; i++) demo.callServer('rst_siparis_ekle', { kart: { ...brought, fisno: `E${i}` } });
   at('11:00:00');
-  there.send('rst_siparis_ekle', { kart: { ...delivery, durum: 'A', _key_rst_garson: 0, fisno: 'YENI' } });
+  demo.callServer('rst_siparis_ekle', {
+    kart: { ...delivery, durum: 'A', _key_rst_garson: 0, fisno: 'YENI' },
+  });
   Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: keyOf(delivery._key_sis_sube) });
-  const deliveries = new Deliveries(createTestServices({ server: there.send }));
+  const deliveries = new Deliveries(createTestServices({ server: demo.callServer }));
   await deliveries.refresh();
   expect(deliveries.orders.get()!.map(one => one.fisno)).toContain('YENI');
 });
 
 test('what was brought the day before yesterday is off the board', async () => {
-  const there = company();
-  const known = there.find('rst_siparis', 'siparisturu', 'P');
-  const { _key, fisno, _date, ...delivery } = there.result('rst_siparis_getir', { key: known._key });
+  const demo = createDemoCompany();
+  const known = demo.findRow('rst_siparis', 'siparisturu', 'P');
+  const { _key, fisno, _date, ...delivery } = demo.fetchResult('rst_siparis_getir', { key: known._key });
   const bring = (fisno: string) =>
-    there.send('rst_siparis_ekle', { kart: { ...delivery, fisno, durum: 'K', _key_rst_garson: ME } });
-  there.at(`${addDays(today(), -2)} 12:00:00`);
+    demo.callServer('rst_siparis_ekle', { kart: { ...delivery, fisno, durum: 'K', _key_rst_garson: ME } });
+  demo.setClock(`${addDays(today(), -2)} 12:00:00`);
   bring('ÖNCEKİ');
-  there.at('');
+  demo.setClock('');
   bring('BUGÜNKÜ');
   Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: keyOf(delivery._key_sis_sube) });
-  const deliveries = new Deliveries(createTestServices({ server: there.send }));
+  const deliveries = new Deliveries(createTestServices({ server: demo.callServer }));
   deliveries.tab.set(FINISHED);
   await deliveries.refresh();
   expect(deliveries.orders.get()!.map(one => one.fisno)).toEqual(['BUGÜNKÜ']);

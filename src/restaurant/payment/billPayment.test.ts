@@ -5,7 +5,7 @@ import type { OrderLine } from '@/restaurant/order/orderLine';
 import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { Row } from '@/restaurant/shared/types';
 import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
-import { aMinutePasses } from '../../../demo-server/testing.ts';
+import { advanceClockByMinute } from '../../../demo-server/testing.ts';
 import { BillPayment, type PaymentParams } from './billPayment';
 
 const done = (more: Row = {}): CallOutcome => ({ state: 'done', reply: { code: 200, ...more } });
@@ -121,7 +121,7 @@ test.each<[string, CallOutcome, (Row[] | undefined)[]]>([
     await press('KREDİ KARTI');
     const saving = collection.save();
     expect([collection.closeScreen(), await saving]).toEqual([true, false]);
-    aMinutePasses();
+    advanceClockByMinute();
     await collection.checkPendingPayment();
     expect(app.questionTitles).toEqual(['Tahsilat kaydedilmedi']);
     const now = { ...collection.screenParams, lines: [salad, tableLine('Çay', 30)] };

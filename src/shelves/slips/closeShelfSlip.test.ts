@@ -3,13 +3,13 @@ import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/co
 import { navigation } from '@/core/navigation';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { saveInTest } from '@/framework/form/testing';
-import { clockOfTests } from '../../../demo-server/testing.ts';
+import { keepClockRunning } from '../../../demo-server/testing.ts';
 import { closeShelfSlip } from './closeShelfSlip';
 import { NewDocumentsForm } from './newDocumentsForm';
 import { OpenShelfSlip } from './openShelfSlip';
 import type { OrderQuantities } from './slipDocuments';
 
-clockOfTests();
+keepClockRunning();
 const mockWarn = jest.fn();
 const mockAsk = jest.fn(async (_: { title: string; text: string }): Promise<string> => 'Evet');
 jest.mock('@/ui/dialogs/dialogs', () => ({

@@ -2,10 +2,10 @@ import { data } from '@/core/data';
 import { methods, shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { trackLookup } from '@/ui/lookup/lookup';
-import { aMinutePasses, clockOfTests, company } from '../../../demo-server/testing.ts';
+import { advanceClockByMinute, createDemoCompany, keepClockRunning } from '../../../demo-server/testing.ts';
 import { OpenShelfSlip } from './openShelfSlip';
 
-clockOfTests();
+keepClockRunning();
 
 const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result, key: 1n } });
 
@@ -54,21 +54,21 @@ test('goods that are read while their slip is starting wait for it, also when it
 });
 
 test('a slip that got no answer on New Year’s Eve is found in its own books, and not worked on from the new ones', async () => {
-  const there = company();
-  there.enter();
-  const warehouse = there.result(methods.rafYeriTakipliDepolar)[0][0];
+  const demo = createDemoCompany();
+  demo.setLoggedInUser();
+  const warehouse = demo.fetchResult(methods.rafYeriTakipliDepolar)[0][0];
   const open = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
   open.changeHeader({ fisno: 'RF77', belgeturu: shelfSlipSources.none, _key_sis_depo: warehouse });
   let isDark = true;
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args): Promise<any> => {
-    const answer = there.send(method, { donem_kodu: data.donem_kodu, ...args });
+    const answer = demo.callServer(method, { donem_kodu: data.donem_kodu, ...args });
     return isDark ? { state: 'unknown' } : answer;
   });
   data.donem_kodu = 2;
   await open.startSlip();
   isDark = false;
   data.donem_kodu = 3;
-  aMinutePasses();
+  advanceClockByMinute();
   expect(await open.startSlip()).toMatch(/^RF77 numaralı fiş .* döneminde başlatılmış/);
   expect(open.recorder.get()).toBeUndefined();
   data.donem_kodu = 2;

@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
 import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { PriceCheckScreen } from './priceCheck';
 
 test.each([
@@ -9,12 +9,12 @@ test.each([
   ['has one', 'KRT-011', /\d,\d\d ₺$/],
 ])('the price check of goods says whether there is a price: one that %s', async (_, code, said) => {
   // A salesman who isn't told these prices in his documents.
-  const { send, session, find } = company('satis', 2);
-  Object.assign(data, await session());
+  const { callServer, fetchLoginData, findRow } = createDemoCompany('satis', 2);
+  Object.assign(data, await fetchLoginData());
   jest
     .spyOn(webservice, 'call')
-    .mockImplementation((async (method, args) => send(method, args) as CallOutcome<any>) as ServerCall);
-  const { barkodu } = find('scf_stokkart', 'stokkartkodu', code);
+    .mockImplementation((async (method, args) => callServer(method, args) as CallOutcome<any>) as ServerCall);
+  const { barkodu } = findRow('scf_stokkart', 'stokkartkodu', code);
   await render(<PriceCheckScreen componentId="a" />);
   await fireEvent.changeText(screen.getByTestId('barkod-input'), barkodu);
   await fireEvent(screen.getByTestId('barkod-input'), 'submitEditing');

@@ -7,13 +7,13 @@ import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
-import { createWorld } from '../../../demo-server/world.ts';
+import { createErp } from '../../../demo-server/world.ts';
 import * as card from './productForm';
 
-const demo = createWorld();
-const session_id = demo.answer('login', { username: 'demo', password: 'demo' }).msg;
+const demo = createErp();
+const session_id = demo.answerCall('login', { username: 'demo', password: 'demo' }).msg;
 const call = (method: string, args: Values): any =>
-  parseJson(writeJson(demo.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args })));
+  parseJson(writeJson(demo.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args })));
 const stock = (code: string) =>
   call('scf_stokkart_listele', { filters: [{ field: 'stokkartkodu', operator: '=', value: code }] })
     .result[0];

@@ -1,5 +1,5 @@
 import { webservice } from '@/core/webservice';
-import { company } from '../../../demo-server/testing.ts';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { ProductList } from './productList';
 
 test.each([
@@ -11,9 +11,9 @@ test.each([
     { selectedBirim: 'Kilogram', selectedMiktar: '1.5' },
   ],
 ])('found by its code, %s', async (_, code, stock, picked) => {
-  const there = company();
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
-  const { _key, birim_listesi } = there.find('scf_stokkart', 'stokkartkodu', stock);
+  const demo = createDemoCompany();
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => demo.callServer(method, args));
+  const { _key, birim_listesi } = demo.findRow('scf_stokkart', 'stokkartkodu', stock);
   const { selectedBirim, ...more } = (await ProductList.def.scan!.fetchQuantity!(code))!;
   const [, name] = birim_listesi.find(([key]: [unknown]) => key === selectedBirim);
   expect({ ...more, selectedBirim: name }).toEqual({ _key, ...picked });

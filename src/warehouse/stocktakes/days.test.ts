@@ -1,7 +1,7 @@
 import { Big, sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import type { QueuedCode } from '@/framework/barcode/scanQueue';
-import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
+import { createDemoCompany, createRandom, Phone, testRandomDays } from '../../../demo-server/testing.ts';
 import type { OpenStocktake } from './openStocktake';
 
 /**
@@ -34,16 +34,16 @@ interface Given {
 }
 
 async function walk(seed: number, where: number): Promise<void> {
-  const die = dice(seed);
-  const { chance, below, of: one } = die;
-  const there = company('demo', where);
-  const chosen = await there.session();
-  const slip = there.find('scf_sayimfisi', 'fisno', 'SY000002');
+  const die = createRandom(seed);
+  const { chance, integerBelow, pick: one } = die;
+  const demo = createDemoCompany('demo', where);
+  const chosen = await demo.fetchLoginData();
+  const slip = demo.findRow('scf_sayimfisi', 'fisno', 'SY000002');
   const wrong: string[] = [];
 
   function sums(): Map<string, Big> {
     const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
-    const rows: Row[] = there.result(`${LINES}_listele`, { filters, limit: 500 });
+    const rows: Row[] = demo.fetchResult(`${LINES}_listele`, { filters, limit: 500 });
     const all = Map.groupBy(rows, row => String(row.stokadi));
     return new Map([...all].map(([name, own]) => [name, sumField(own, 'anamiktar')]));
   }
@@ -64,17 +64,17 @@ async function walk(seed: number, where: number): Promise<void> {
 
   const sentAt = new WeakMap<Row, number>();
   const done = new WeakSet();
-  const isWork = (method: string, args: Row) => {
+  const isChange = (method: string, args: Row) => {
     if (!sentAt.has(args)) sentAt.set(args, Date.now());
     return method.startsWith(LINES) && method.endsWith('_ekle');
   };
-  function work(method: string, args: Row, how?: 'lost' | 'late'): CallOutcome {
-    if (how === 'lost') there.fault({ kind: 'lost', method });
+  function callServer(method: string, args: Row, how?: 'lost' | 'late'): CallOutcome {
+    if (how === 'lost') demo.addFault({ kind: 'lost', method });
     const was = sums();
-    const outcome = there.send(method, args);
-    if (!isWork(method, args)) return outcome;
+    const outcome = demo.callServer(method, args);
+    if (!isChange(method, args)) return outcome;
     const [name] = [...sums()].find(([stock, sum]) => !was.get(stock)?.eq(sum)) ?? [];
-    phone.tell(`  server: ${name} ${args.kart.sayimmiktari} ${outcome.state}`);
+    phone.addToLog(`  server: ${name} ${args.kart.sayimmiktari} ${outcome.state}`);
     if (!name) return outcome;
     if (done.has(args) || how === 'late') {
       // Three of one are more than anybody looks for.
@@ -88,21 +88,21 @@ async function walk(seed: number, where: number): Promise<void> {
     return outcome;
   }
   /** Somebody else finds more of the same. */
-  function colleague(): void {
+  function changeAsColleague(): void {
     const { method, args, name } = counted;
     if (!method || args.kart.islemturu === 'SERI') return;
     const sayimmiktari = one(['50', args.kart.sayimmiktari]);
-    const { state } = there.colleague(method, { kart: { ...args.kart, sayimmiktari } }, 'depo');
-    phone.tell(`  a colleague counts ${sayimmiktari} ${name} ${state}`);
+    const { state } = demo.callAsColleague(method, { kart: { ...args.kart, sayimmiktari } }, 'depo');
+    phone.addToLog(`  a colleague counts ${sayimmiktari} ${name} ${state}`);
     const isAlike = sayimmiktari !== '50' && !stocktake?.codeCounter.othersCountToo;
     if (state === 'done') others.push({ stock: name, amount: Number(sayimmiktari), at: Date.now(), isAlike });
   }
-  const phone = new Phone(die, { work, isWork, colleague });
+  const phone = new Phone(die, { callServer, isChange, changeAsColleague });
   mockPhone = phone;
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive, isOn, type } = phone.launch(chosen);
+    const { callServer: call, whileRunning, isRunning, typeText } = phone.launchApp(chosen);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
     const { OpenStocktake } = jest.requireActual<typeof import('./openStocktake')>('./openStocktake');
     jest.spyOn(webservice, 'pingWs').mockResolvedValue();
@@ -119,21 +119,21 @@ async function walk(seed: number, where: number): Promise<void> {
       const stocktake = new OpenStocktake(slip as any);
       const { log } = stocktake.scans;
       log.watch(() => {
-        for (const { name, detail, isRemark } of isOn() ? log.get() : []) {
+        for (const { name, detail, isRemark } of isRunning() ? log.get() : []) {
           if (!isRemark || told.has(stockOf(name))) continue;
-          phone.tell(`  ${name}: ${detail}`);
+          phone.addToLog(`  ${name}: ${detail}`);
           told.add(stockOf(name));
         }
       });
       return stocktake;
     };
-    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { wait, open, type };
+    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(whileRunning);
+    return { wait, open, type: typeText };
   }
 
   // ---- what he does
-  const cards: Row[] = there.result('scf_stokkart_listele', { limit: 100 });
-  const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT').aciklama;
+  const cards: Row[] = demo.fetchResult('scf_stokkart_listele', { limit: 100 });
+  const cheese = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT').aciklama;
   const goods = [
     ...cards
       .filter(card => card.barkodu && card.takip === '-' && !Number(card.ozelliksayisi))
@@ -190,7 +190,7 @@ async function walk(seed: number, where: number): Promise<void> {
         return void (await app.wait(60_000));
       }
       for (const scan of scans.failedCodes) {
-        phone.tell(`  not counted: ${scan.text} ${scan.reason}`);
+        phone.addToLog(`  not counted: ${scan.text} ${scan.reason}`);
         if (scan.unsure) await decides(scan);
         else if (turn < 5) scans.retry(scan.id);
         else {
@@ -210,7 +210,7 @@ async function walk(seed: number, where: number): Promise<void> {
     if (chance(0.3)) await reads();
     await loading;
     for (let turn = 0; turn < 20 && !stocktake.record.get(); turn++) await stocktake.load();
-    phone.tell(`  ${await resuming} codes were left`);
+    phone.addToLog(`  ${await resuming} codes were left`);
     await looks();
     // What he had in his hand when the app went he looks for, and counts it again if it isn't there.
     for (const tag of [...inHand].reverse()) {
@@ -222,32 +222,32 @@ async function walk(seed: number, where: number): Promise<void> {
     inHand.clear();
   }
   async function reads(): Promise<void> {
-    for (let many = 1 + below(8); many > 0; many--) {
+    for (let many = 1 + integerBelow(8); many > 0; many--) {
       const { no, stock, kind, turu } = one(goods);
-      const amount = turu === 'S' || chance(0.7) ? 1 : 2 + below(9);
+      const amount = turu === 'S' || chance(0.7) ? 1 : 2 + integerBelow(9);
       const tag = ++serial;
-      phone.tell(`  reads ${amount} ${no} ${stock}`);
+      phone.addToLog(`  reads ${amount} ${no} ${stock}`);
       given.set(tag, { stock, amount, at: Date.now() });
       stocktake!.scans.add(kind, { no, miktar: String(amount), tag, ...(turu && { turu }) });
       if (chance(0.4)) await types(given.get(tag)!);
-      await app.wait(150 + below(1500));
+      await app.wait(150 + integerBelow(1500));
     }
   }
   /** How many there are, on the keys beside the code. Now and then he stops to count on. */
   async function types(of: Given): Promise<void> {
-    const text = String(1 + below(one([9, 99, 300])));
+    const text = String(1 + integerBelow(one([9, 99, 300])));
     of.stood = [];
     const press = (now: string) => {
       stocktake!.scans.typeQuantity(now);
       of.stood!.push(of.amount);
       Object.assign(of, { amount: Number(now) || of.stood![0], at: Date.now() });
     };
-    phone.tell(`  types ${text}`);
+    phone.addToLog(`  types ${text}`);
     await app.type(text, press);
     if (chance(0.8)) return;
-    await app.wait(1500 + below(3000));
-    press(`${text}${below(10)}`);
-    phone.tell(`  and counts on to ${of.amount}`);
+    await app.wait(1500 + integerBelow(3000));
+    press(`${text}${integerBelow(10)}`);
+    phone.addToLog(`  and counts on to ${of.amount}`);
   }
 
   const doings = {
@@ -256,9 +256,9 @@ async function walk(seed: number, where: number): Promise<void> {
     async mends() {
       const read = one(stocktake!.scans.log.get().filter(each => each.of && each.amount));
       if (!read) return reads();
-      const amount = below(12);
+      const amount = integerBelow(12);
       const tag = ++serial;
-      phone.tell(`  mends ${read.amount} ${read.name} to ${amount}`);
+      phone.addToLog(`  mends ${read.amount} ${read.name} to ${amount}`);
       given.set(tag, { stock: stockOf(read.name), amount: amount - Number(read.amount), at: Date.now() });
       const { scans } = stocktake!;
       scans.correctQuantity(read, String(amount));
@@ -268,10 +268,10 @@ async function walk(seed: number, where: number): Promise<void> {
     /** A line is taken away, with all that anybody has counted there. */
     async removes() {
       const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
-      const line = one(there.result(`${LINES}_listele`, { filters }) as Row[]);
+      const line = one(demo.fetchResult(`${LINES}_listele`, { filters }) as Row[]);
       if (!line) return;
-      phone.tell(`  removes ${line.stokadi}`);
-      const isGone = there.send(`${LINES}_sil`, { key: line._key }).state === 'done';
+      phone.addToLog(`  removes ${line.stokadi}`);
+      const isGone = demo.callServer(`${LINES}_sil`, { key: line._key }).state === 'done';
       if (!isGone) return;
       before.delete(line.stokadi);
       for (const [tag, { stock }] of given) if (stock === line.stokadi) given.delete(tag);
@@ -280,9 +280,9 @@ async function walk(seed: number, where: number): Promise<void> {
   };
 
   async function step(name: string, does: () => Promise<unknown>): Promise<void> {
-    phone.tell(name);
+    phone.addToLog(name);
     try {
-      if (await phone.until(Promise.resolve().then(does))) return;
+      if (await phone.runUntil(Promise.resolve().then(does))) return;
     } catch (error) {
       throw new Error([...phone.log, (error as Error).stack].join('\n'));
     }
@@ -308,11 +308,11 @@ async function walk(seed: number, where: number): Promise<void> {
       stocktake = undefined;
     }
   }
-  phone.isBad = false;
-  await step('evening', () => phone.kill());
+  phone.hasFaults = false;
+  await step('evening', () => phone.killApp());
   await step('evening', opens);
   judge('evening');
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
 
-walkDays('all that was read is counted once', walk, 20, [114, 723]);
+testRandomDays('all that was read is counted once', walk, 20, [114, 723]);
