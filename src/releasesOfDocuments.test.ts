@@ -25,7 +25,7 @@ import { createTestServices } from '@/framework/form/testing';
 import { photoQueue, sendPhotosOfEarlierRuns, unsentPhotos } from '@/framework/photos/photoQueue';
 import { EditingSession } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
-import { OpenMail } from '@/reports/mail/openMail';
+import { ReportMailModel } from '@/reports/mail/reportMailModel';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
@@ -389,7 +389,7 @@ const send: EDocumentAction = {
 };
 const einvoice = (): Row => demoCompany.findRow('efa_efatura', 'faturano', 'YLD2026000000008') as Row;
 const mailTo = () =>
-  new OpenMail({
+  new ReportMailModel({
     report: 'JVBERg==',
     mime: 'pdf',
     name: 'Ekstre',
@@ -418,7 +418,7 @@ const others: ReleaseCase[] = [
     async () => {
       const mail = mailTo();
       await mail.load();
-      mail.set({ message: 'Ekstreniz ektedir' });
+      mail.change({ message: 'Ekstreniz ektedir' });
       demoCompany.addFault({ kind: 'silent', method: 'sis_eposta_gonder' });
       await mail.send();
     },

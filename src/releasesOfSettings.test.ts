@@ -23,8 +23,8 @@ import { saveListDesign } from '@/framework/rows/storedDesign';
 import { HotelChartScreen } from '@/hotel/charts/HotelChartScreen';
 import { LastDesign } from '@/labels/lastDesign';
 import { storage } from '@/platform/storage';
-import { Rpr1306 } from '@/reports/printers/Rpr1306';
-import { printerSettings } from '@/reports/printers/settings';
+import { NetworkPrintScreen } from '@/reports/printers/NetworkPrintScreen';
+import { printerSettings } from '@/reports/printers/printerSettings';
 import { calendarChoice, startReminders } from '@/shell/calendar';
 import { showNewReleaseNotes } from '@/shell/login/releases';
 import { useMenu } from '@/shell/menu/useMenu';
@@ -218,12 +218,12 @@ const things: ReleaseCase[] = [
         packet: 256,
         pause: 1500,
       });
-      await render(createElement(Rpr1306, { componentId: 'x', text: '' }));
+      await render(createElement(NetworkPrintScreen, { componentId: 'x', text: '' }));
       await fireEvent.changeText(screen.getByLabelText('Yazıcı Adresi'), '10.0.0.7:9100');
       await fireEvent.press(screen.getByRole('button', { name: 'Yazdır' }));
     },
     async () => {
-      await render(createElement(Rpr1306, { componentId: 'x', text: '' }));
+      await render(createElement(NetworkPrintScreen, { componentId: 'x', text: '' }));
       const { device, kind, packet, pause } = await printerSettings.read();
       const hasAddress = !!(await screen.findByDisplayValue('10.0.0.7:9100'));
       return [device?.id, device?.name, kind, packet, pause, hasAddress];

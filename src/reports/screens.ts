@@ -1,15 +1,15 @@
 import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
-  Rpr1300: () => import('./output/Rpr1300').then(m => m.Rpr1300),
-  Rpr1301: () => import('./output/Rpr1301').then(m => m.Rpr1301),
-  Rpr1302: () => import('./printers/Rpr1302').then(m => m.Rpr1302),
-  Rpr1303: () => import('./mail/Rpr1303').then(m => m.Rpr1303),
-  Rpr1304: () => import('./output/Rpr1304').then(m => m.Rpr1304),
-  Rpr1305: () => import('./output/Rpr1305').then(m => m.Rpr1305),
-  Rpr1306: () => import('./printers/Rpr1306').then(m => m.Rpr1306),
-  Rpr2101: () => import('./parameters/Rpr2101').then(m => m.Rpr2101),
-  Rpr2101Filtreler: () => import('./parameters/lists').then(m => m.Rpr2101Filtreler),
-  Rpr2101Gruplama: () => import('./parameters/lists').then(m => m.Rpr2101Gruplama),
-  Rpr2101Siralama: () => import('./parameters/lists').then(m => m.Rpr2101Siralama),
+  Rpr1300: () => import('./viewers/PdfScreen').then(m => m.PdfScreen),
+  Rpr1301: () => import('./viewers/TextScreen').then(m => m.TextScreen),
+  Rpr1302: () => import('./printers/BluetoothPrintScreen').then(m => m.BluetoothPrintScreen),
+  Rpr1303: () => import('./mail/ReportMailScreen').then(m => m.ReportMailScreen),
+  Rpr1304: () => import('./viewers/PrintFileScreen').then(m => m.PrintFileScreen),
+  Rpr1305: () => import('./viewers/HtmlScreen').then(m => m.HtmlScreen),
+  Rpr1306: () => import('./printers/NetworkPrintScreen').then(m => m.NetworkPrintScreen),
+  Rpr2101: () => import('./parameters/reportForm').then(m => m.ReportForm),
+  Rpr2101Filtreler: () => import('./parameters/lineForms').then(m => m.ReportFilterForm),
+  Rpr2101Gruplama: () => import('./parameters/lineForms').then(m => m.ReportGroupingForm),
+  Rpr2101Siralama: () => import('./parameters/lineForms').then(m => m.ReportSortingForm),
 };

@@ -1,5 +1,5 @@
 import type { Key, Row } from '../keys';
-import type { Day, DayAndTime, Decimal, Linked, Listed } from './values';
+import type { Day, DayAndTime, Decimal, Linked, Listed, TrueFalse } from './values';
 
 /** A company with its fiscal periods, and what its user starts with: a row of `sis_firma_donem_listele`. */
 export interface Company {
@@ -527,4 +527,53 @@ export interface PhoneBookRow {
   _date: Day | DayAndTime;
   /** Name of the user who added it. */
   ekleyenkullaniciadi: string;
+}
+
+/** A prepared text for mails, as `msj_mailsablonu_getir` sends it. */
+export interface MailTemplate {
+  _key: Key;
+  /** Title. */
+  baslik: string;
+  /** Whether it is proposed by default. */
+  ontanimli: TrueFalse;
+  /** Kind of document that it is for, such as "3" for orders. "0": for all. */
+  turu: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Text as HTML, filled in for the record that the mail is about. */
+  mesaj: string;
+}
+
+/** A row of `msj_mailsablonu_listele`. */
+export type MailTemplateRow = Omit<MailTemplate, 'mesaj'>;
+
+/** A filter of a report: which of its rows are left out. */
+export interface ReportFilter {
+  /** Name of the field that is compared. */
+  filtreadi: string;
+  /**
+   * How it is compared. denbuyuk: more than `ilkdeger`; denkucuk: less than `ilkdeger`; aralik: from `ilkdeger` to
+   * `sondeger`; serbest: with `serbest`. Null: not filtered.
+   */
+  filtreturu: 'denbuyuk' | 'denkucuk' | 'aralik' | 'serbest' | null;
+  /** First value. */
+  ilkdeger: string | null;
+  /** Last value. */
+  sondeger: string | null;
+  /** Free text. */
+  serbest: string | null;
+}
+
+/** A field by which a report is grouped. */
+export interface ReportGrouping {
+  /** Name of the field. */
+  fieldname: string;
+}
+
+/** A field by which a report is sorted. */
+export interface ReportSorting {
+  /** Name of the field. */
+  fieldname: string;
+  /** Direction, as the report's template names it. */
+  sorttype: string;
 }

@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import { useWindowDimensions } from 'react-native';
-import { linesOf, TextPages } from '../output/TextPages';
+import { splitIntoLines, TextPages } from '@/reports/viewers/TextPages';
 
-/** The report beside its printer's settings, small enough to be seen whole. */
+/** Shows a report beside a printer's settings, in small letters. */
 export function Preview({ text }: { text: string }) {
   const { width, height } = useWindowDimensions();
-  const lines = useMemo(() => linesOf(text), [text]);
+  const lines = useMemo(() => splitIntoLines(text), [text]);
   return <TextPages lines={lines} size={Math.max(width, height) / 150} />;
 }

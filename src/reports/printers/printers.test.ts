@@ -1,7 +1,7 @@
 import { decodeBytes, encodeBytes, toBase64 } from '@/platform/codePages';
-import { cutPages, MARKER, reportText } from './pages';
-import { addressOf, sendPackets } from './send';
-import { type PrinterKind, packetsOf, printerBytes, receiptBytes } from './streams';
+import { createPrinterBytes, createReceiptBytes, type PrinterKind, splitIntoPackets } from './printerBytes';
+import { parseAddress, sendPackets } from './printQueue';
+import { CONDENSED_PRINT, cutPages, decodeReport } from './reportPages';
 
 const TWO = 'AB\nCD';
 const LETTERS = 'İıŞşĞğÇçÖöÜü─';
@@ -18,29 +18,31 @@ test.each<[PrinterKind, string, string]>([
   ['zebra', `${LETTERS}\nCD`, 'IiSsGgCcOoUu_\n CD\n '],
   ['zebra', '', '\n '],
   ['zebrazq320', TWO, `! 0 15 200 81 1\n${FRAME}AB\n CD\n \nENDML\nPRINT\n`],
-  ['zebrazq320', `${MARKER}A`, `! 0 15 200 54 1\n${FRAME} A\n \nENDML\nPRINT\n`],
+  ['zebrazq320', `${CONDENSED_PRINT}A`, `! 0 15 200 54 1\n${FRAME} A\n \nENDML\nPRINT\n`],
   ['zebraimz320', TWO, `! 0 15 200 210 1\n${FRAME}AB\n CD\n \nENDML\nPRINT\n`],
   ['tsc', TWO, `! 0 200 165 80 1\n${TSC}T 7 0 165 30 AB\n T 7 0 165 60 CD\n PRINT\n`],
   ['tsc', LETTERS, `! 0 200 165 40 1\n${TSC}T 7 0 165 30 IiSsGgÇçÖöÜü_\n PRINT\n`],
 ])('%s prints %j', (kind, text, stream) => {
-  expect(decodeBytes(printerBytes(kind, text), kind === 'tsc' ? 1254 : 857)).toBe(stream);
+  expect(decodeBytes(createPrinterBytes(kind, text), kind === 'tsc' ? 1254 : 857)).toBe(stream);
 });
 
 test('a receipt ends with five lines and the cut', () => {
-  expect(decodeBytes(receiptBytes('Şiş\nCD'), 857)).toBe('Sis\n CD\n \n\n\n\n\n\x1bi');
+  expect(decodeBytes(createReceiptBytes('Şiş\nCD'), 857)).toBe('Sis\n CD\n \n\n\n\n\n\x1bi');
 });
 
 test('Turkish letters have their places in both code pages, and come back', () => {
   expect([...encodeBytes('İıŞşĞğ€', 857)]).toEqual([0x98, 0x8d, 0x9e, 0x9f, 0xa6, 0xa7, 63]);
   expect([...encodeBytes('İıŞşĞğÇ€', 1254)]).toEqual([0xdd, 0xfd, 0xde, 0xfe, 0xd0, 0xf0, 0xc7, 0x80]);
-  expect(reportText(toBase64(encodeBytes(`${MARKER}${LETTERS}\f`, 857)))).toBe(`${MARKER}${LETTERS}\f`);
+  expect(decodeReport(toBase64(encodeBytes(`${CONDENSED_PRINT}${LETTERS}\f`, 857)))).toBe(
+    `${CONDENSED_PRINT}${LETTERS}\f`,
+  );
 });
 
 describe('a page range', () => {
-  const report = `önsöz\f${MARKER}bir\fiki\füç\fson`;
+  const report = `önsöz\f${CONDENSED_PRINT}bir\fiki\füç\fson`;
   test.each([
-    [2, 2, `${MARKER}iki\fson`],
-    [1, 3, `${MARKER}bir\fiki\füç\fson`],
+    [2, 2, `${CONDENSED_PRINT}iki\fson`],
+    [1, 3, `${CONDENSED_PRINT}bir\fiki\füç\fson`],
     [3, 2, undefined],
     [0, 1, undefined],
     [2, 4, undefined],
@@ -48,17 +50,17 @@ describe('a page range', () => {
   ])('from %p to %p', (first, last, text) => {
     expect(cutPages(report, first, last)).toBe(text);
   });
-  test.each(['no marker\f', `${MARKER}a\f${MARKER}b\f`])('of %j is refused', text => {
+  test.each(['no marker\f', `${CONDENSED_PRINT}a\f${CONDENSED_PRINT}b\f`])('of %j is refused', text => {
     expect(cutPages(text, 1, 1)).toBeUndefined();
   });
 });
 
 test('packets are all of one size, the last filled with blanks', () => {
-  const packets = packetsOf(new Uint8Array(130).fill(65), 64);
+  const packets = splitIntoPackets(new Uint8Array(130).fill(65), 64);
   expect(packets.map(packet => packet.length)).toEqual([64, 64, 64]);
   expect([...packets[2]!.subarray(0, 4)]).toEqual([65, 65, 32, 32]);
-  expect(packetsOf(new Uint8Array(128), 64)).toHaveLength(2);
-  expect(packetsOf(new Uint8Array(0), 64)).toEqual([]);
+  expect(splitIntoPackets(new Uint8Array(128), 64)).toHaveLength(2);
+  expect(splitIntoPackets(new Uint8Array(0), 64)).toEqual([]);
 });
 
 test.each([
@@ -89,5 +91,5 @@ test.each([
   ['192.168.1.50:91000', undefined],
   ['a:b:9100', undefined],
 ])('the address %j', (text, address) => {
-  expect(addressOf(text)).toEqual(address);
+  expect(parseAddress(text)).toEqual(address);
 });
