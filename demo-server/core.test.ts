@@ -1,6 +1,6 @@
 /** What an area gets for a few lines of declaration. */
 import type { Area, Row } from './core.ts';
-import { createErp } from './world.ts';
+import { createErp } from './erp.ts';
 
 const mockArea: Area = {
   forms: {

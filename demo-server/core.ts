@@ -1,13 +1,13 @@
 /**
- * What the demo company is made of: its areas, and their tables in memory. verbs.ts answers the calls on them.
+ * What the demo company is made of: its areas, and their tables in memory. standardMethods.ts answers the calls on them.
  *
  * AN AREA is a folder beside this file whose index.ts exports `area`. Nothing else names it. All of this is a whole one:
  *
  *   import type { Area } from '../core.ts';
- *   import { recordReport } from '../reports/listed.ts';
+ *   import { recordReport } from '../reports/standardReports.ts';
  *
  *   export const area: Area = {
- *     // A form: page title → columns. "*" must be filled, "#" is numbered by the server; more marks in forms.ts.
+ *     // A form: page title → columns. "*" must be filled, "#" is numbered by the server; more marks in screenTemplates.ts.
  *     // From here the table has its five calls, `ote_blok_listele`, `_getir`, `_ekle`, `_guncelle` and `_sil`,
  *     // a list `ote9050`, and eight invented rows.
  *     forms: {
@@ -19,7 +19,7 @@
  *     },
  *     // Lists that have no form, or another code than theirs: code → table.
  *     lists: { ote9052: 'ote_blok' },
- *     // What the columns are called, and what they are, where words.ts doesn't know it or their names don't say it.
+ *     // What the columns are called, and what they are, where columns.ts doesn't know it or their names don't say it.
  *     words: `
  *       katsayisi        Kat Sayısı       numeric:0
  *       ote_blok.durum   Durumu           A=Açık|K=Kapalı
@@ -69,19 +69,19 @@
  */
 import Big from 'big.js';
 import { companyOf } from './companies.ts';
-import type { Row } from './evaluate.ts';
 import { keyOf } from './json.ts';
+import type { Row } from './queryRows.ts';
 
-export type { Row } from './evaluate.ts';
+export type { Row } from './queryRows.ts';
 export type Reply = { code?: number | string; msg?: string; result?: unknown; [more: string]: unknown };
 export type Method = (args: Row, ctx: CallContext) => Reply | undefined;
 type StoringHook = (row: Row, ctx: CallContext, old?: Row) => void;
-/** Columns by page: see forms.ts. A screen that depends on more than its table gives its pages itself. */
+/** Columns by page: see screenTemplates.ts. A screen that depends on more than its table gives its pages itself. */
 export type FormPages = [table: string, pages: Record<string, string>];
 export type FormTemplate = FormPages | ((ctx: CallContext) => Row[]);
-/** Rows to invent: see samples.ts. */
+/** Rows to invent: see sampleRows.ts. */
 export type SampleRows = [count: number, columns: string, given?: Record<string, unknown>];
-/** Where a list takes a column from that its rows don't have: see words.ts. */
+/** Where a list takes a column from that its rows don't have: see columns.ts. */
 export type ColumnSource = string | ((row: Row, db: Db) => unknown);
 export type Area = {
   dependsOn?: string[];

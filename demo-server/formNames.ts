@@ -4,7 +4,7 @@ import { type FieldDefinition, valueName } from '@/framework/form/template';
 import type { FormBase, LineFormDefinition } from '@/framework/form/types';
 import { fieldsInDesign } from '@/framework/rows/rowDesign';
 import { screenCodeOf } from '@/ui/lookup/lookup';
-import type { NameChecker } from './noted.ts';
+import type { NameChecker } from './nameChecker.ts';
 
 /** Of all fields, also those that aren't shown. */
 export const fieldNames = ({ template }: FormModel): string[] =>

@@ -23,8 +23,8 @@ for (const { text, file } of blocks) put(file, path => writeFileSync(path, text)
 afterAll(() => rmSync(place, { recursive: true }));
 
 // It opens screens of other areas too: those are there, though not checked once more.
-jest.doMock('./declared.ts', () => {
-  const { registeredScreens } = jest.requireActual('./declared.ts');
+jest.doMock('./registeredScreens.ts', () => {
+  const { registeredScreens } = jest.requireActual('./registeredScreens.ts');
   const own: Map<string, unknown> = registeredScreens(require);
   const all = new Map([...registeredScreens(require, root), ...own]);
   return {

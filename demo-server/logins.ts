@@ -1,7 +1,7 @@
 /** Logins: who may call, and until when. */
 import { randomBytes } from 'node:crypto';
 import { type Db, failure, type Login, type Reply, type Row } from './core.ts';
-import { normalizeText } from './evaluate.ts';
+import { normalizeText } from './queryRows.ts';
 
 const unauthorized = (msg: string): Reply => ({ code: 401, msg });
 

@@ -9,9 +9,9 @@ import type { Form, FormBase, FormDefinition, LineFormDefinition } from '@/frame
 import type { ListAction, ListBody, ListContext, ListDefinition, ListMenu } from '@/framework/list/types';
 import { screenCodeOf } from '@/ui/lookup/lookup';
 import type { Row } from './core.ts';
-import { registeredScreens } from './declared.ts';
+import { createErp } from './erp.ts';
+import { registeredScreens } from './registeredScreens.ts';
 import { holds, mayCall, rights, roles } from './system/rights.ts';
-import { createErp } from './world.ts';
 
 const screens = registeredScreens(require);
 const erp = createErp();

@@ -7,9 +7,9 @@ import { enableCompileCache } from 'node:module';
 import type { AddressInfo } from 'node:net';
 import { loadAreas } from './areas.ts';
 import type { Reply } from './core.ts';
+import { createErp } from './erp.ts';
 import { readJson, writeJson } from './json.ts';
-import { controlPage } from './switches.ts';
-import { createErp } from './world.ts';
+import { controlPage } from './serverSettings.ts';
 
 // The browser client comes from another address, also for the plain GET with which a login begins.
 const headers = {

@@ -9,11 +9,11 @@ import { documentSession } from '@/documents/documentSession';
 import type { FormModel } from '@/framework/form/formModel';
 import type { FormDefinition } from '@/framework/form/types';
 import { serviceSession } from '@/service/form/serviceSession';
-import { createRandom, type Random } from './dice.ts';
+import { createErp } from './erp.ts';
 import { writeJson } from './json.ts';
-import type { ReplyVariant } from './odd.ts';
-import type { Fault } from './switches.ts';
-import { createErp } from './world.ts';
+import { createRandom, type Random } from './random.ts';
+import type { ReplyVariant } from './replyVariants.ts';
+import type { Fault } from './serverSettings.ts';
 
 export { createRandom, type Random };
 

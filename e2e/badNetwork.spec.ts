@@ -1,4 +1,4 @@
-import type { Fault, LoggedCall } from '../demo-server/switches.ts';
+import type { Fault, LoggedCall } from '../demo-server/serverSettings.ts';
 import { type App, expect, test } from './app.ts';
 import {
   addInvoiceFromList,

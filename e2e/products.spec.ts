@@ -1,4 +1,4 @@
-import { barcode } from '../demo-server/names.ts';
+import { barcode } from '../demo-server/inventedNames.ts';
 import { expect, test } from './app.ts';
 import { enterBarcodes, openNewInvoice, waitForRender } from './commonSteps.ts';
 

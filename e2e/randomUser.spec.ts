@@ -1,4 +1,4 @@
-import { barcode } from '../demo-server/names.ts';
+import { barcode } from '../demo-server/inventedNames.ts';
 import { chooseAccount, openNewInvoice } from './commonSteps.ts';
 import { expect, testRandomTasks } from './randomUser.ts';
 

@@ -1,4 +1,4 @@
-import { createRandom, type Random } from '../demo-server/dice.ts';
+import { createRandom, type Random } from '../demo-server/random.ts';
 import { type App, expect as atOnce, type Page, test, waitUntilTouchable } from './app.ts';
 
 type Row = Record<string, any>;

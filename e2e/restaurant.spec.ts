@@ -1,4 +1,4 @@
-import { barcode } from '../demo-server/names.ts';
+import { barcode } from '../demo-server/inventedNames.ts';
 import { App, expect, test } from './app.ts';
 import { selectOption } from './commonSteps.ts';
 

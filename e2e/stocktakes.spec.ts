@@ -1,4 +1,4 @@
-import { barcode } from '../demo-server/names.ts';
+import { barcode } from '../demo-server/inventedNames.ts';
 import { type App, expect, test, waitUntilTouchable } from './app.ts';
 import { waitForDraftAfter } from './commonSteps.ts';
 

@@ -9,7 +9,7 @@ import { valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
-import { registeredScreens } from '../demo-server/declared.ts';
+import { registeredScreens } from '../demo-server/registeredScreens.ts';
 import { createDemoCompany, keepClockRunning, saveFaults } from '../demo-server/testing.ts';
 
 // A killed app holds no names.

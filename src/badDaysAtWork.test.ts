@@ -20,7 +20,7 @@ import type { Row } from '@/restaurant/shared/types';
 import { MovementRecorder } from '@/shelves/slips/movementRecorder';
 import { OpenShelfSlip } from '@/shelves/slips/openShelfSlip';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
-import { REPLY_VARIANTS } from '../demo-server/odd.ts';
+import { REPLY_VARIANTS } from '../demo-server/replyVariants.ts';
 import { createDemoCompany, keepClockRunning, saveFaults } from '../demo-server/testing.ts';
 
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));

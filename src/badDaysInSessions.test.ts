@@ -15,8 +15,8 @@ import { removeLine } from '@/framework/session/editContext';
 import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
-import { REPLY_VARIANTS } from '../demo-server/odd.ts';
-import type { Fault } from '../demo-server/switches.ts';
+import { REPLY_VARIANTS } from '../demo-server/replyVariants.ts';
+import type { Fault } from '../demo-server/serverSettings.ts';
 import {
   advanceClock,
   advanceClockByMinute,

@@ -9,7 +9,7 @@ import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
 import { OpenShelfSlip } from '@/shelves/slips/openShelfSlip';
-import { registeredScreens } from '../demo-server/declared.ts';
+import { registeredScreens } from '../demo-server/registeredScreens.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
 
 const forms = [...registeredScreens(require)].flatMap(([name, load]): [string, FormDefinition][] => {

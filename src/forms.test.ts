@@ -14,8 +14,8 @@ import { createRequestBody } from '@/framework/form/requestBody';
 import { type Page, valueName } from '@/framework/form/template';
 import { createTestServices, type FormCase, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
-import { registeredScreens } from '../demo-server/declared.ts';
-import { REPLY_VARIANTS } from '../demo-server/odd.ts';
+import { registeredScreens } from '../demo-server/registeredScreens.ts';
+import { REPLY_VARIANTS } from '../demo-server/replyVariants.ts';
 import { createDemoCompany, recordForms } from '../demo-server/testing.ts';
 
 const { callServer: server, fetchResult: read, setReplyVariants, resetData } = createDemoCompany();

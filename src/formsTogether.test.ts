@@ -12,7 +12,7 @@ import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
 import { joinGroups } from '@/framework/sending/merge';
-import { registeredScreens } from '../demo-server/declared.ts';
+import { registeredScreens } from '../demo-server/registeredScreens.ts';
 import { createDemoCompany, recordForms } from '../demo-server/testing.ts';
 
 const { callServer: server, fetchResult: read } = createDemoCompany();

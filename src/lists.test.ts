@@ -13,9 +13,9 @@ import { cellText } from '@/framework/rows/cellText';
 import { columnOf, queryFields } from '@/framework/rows/listFields';
 import { cellsByLine, emptyDesignCell, FIXED_TEXT, NO_FIELD, SLOTS } from '@/framework/rows/rowDesign';
 import { EditingSession } from '@/framework/session/editingSession';
-import { registeredScreens } from '../demo-server/declared.ts';
-import { REPLY_VARIANTS, type ReplyVariant } from '../demo-server/odd.ts';
-import { exampleParams, logInWithScreens, openListTabs, untilLoaded } from '../demo-server/opened.ts';
+import { exampleParams, logInWithScreens, openListTabs, untilLoaded } from '../demo-server/openLists.ts';
+import { registeredScreens } from '../demo-server/registeredScreens.ts';
+import { REPLY_VARIANTS, type ReplyVariant } from '../demo-server/replyVariants.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
 
 const demo = createDemoCompany();

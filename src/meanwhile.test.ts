@@ -7,8 +7,8 @@ import type { ListModel } from '@/framework/list/listModel';
 import { connectToScreen, handleRowPress, openRowMenu } from '@/framework/list/rowActions';
 import { layers } from '@/ui/dialogs/layers';
 import { createLineList } from '@/warehouse/stocktakes/StocktakeLinesTab';
-import { registeredScreens } from '../demo-server/declared.ts';
-import { logInWithScreens, openListTabs, untilLoaded } from '../demo-server/opened.ts';
+import { logInWithScreens, openListTabs, untilLoaded } from '../demo-server/openLists.ts';
+import { registeredScreens } from '../demo-server/registeredScreens.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
 
 const demo = createDemoCompany();

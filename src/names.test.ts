@@ -31,7 +31,6 @@ import { allowedActions } from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
 import { layers } from '@/ui/dialogs/layers';
 import { screenCodeOf } from '@/ui/lookup/lookup';
-import { registeredScreens } from '../demo-server/declared.ts';
 import {
   addFormNames,
   buttonsWithRules,
@@ -39,8 +38,9 @@ import {
   useNamesOfDefinition,
   useNamesOfLookup,
 } from '../demo-server/formNames.ts';
-import { ANYWHERE, HANDED_OVER, NameChecker, SERVER_REPLIES } from '../demo-server/noted.ts';
-import { exampleParams, logInWithScreens, openListTabs, untilLoaded } from '../demo-server/opened.ts';
+import { ANYWHERE, HANDED_OVER, NameChecker, SERVER_REPLIES } from '../demo-server/nameChecker.ts';
+import { exampleParams, logInWithScreens, openListTabs, untilLoaded } from '../demo-server/openLists.ts';
+import { registeredScreens } from '../demo-server/registeredScreens.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
 
 jest.mock('@/ui/photos/pickPhotos', () => ({

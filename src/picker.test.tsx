@@ -9,7 +9,7 @@ import { BARCODE_MODE, createScanEntry, type ScanMode } from '@/framework/barcod
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { runAfterNumberAnswer } from '@/ui/fields/editing';
-import { createRandom, type Random } from '../demo-server/dice.ts';
+import { createRandom, type Random } from '../demo-server/random.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
 import { OpenDocument } from './documents/form/openDocument';
 import { OpenLabels } from './labels/openLabels';

@@ -31,7 +31,7 @@ import { useMenu } from '@/shell/menu/useMenu';
 import { loadOptions, toggleOption } from '@/shell/options';
 import { BrandList } from '@/stock/brands/brandList';
 import { DialogHost } from '@/ui/dialogs/dialogs';
-import { openListTabs } from '../demo-server/opened.ts';
+import { openListTabs } from '../demo-server/openLists.ts';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));

@@ -9,8 +9,8 @@ import { createTestServices } from '@/framework/form/testing';
 import { connectToScreen, rowMenuActions } from '@/framework/list/rowActions';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
 import { fetchByPartOfCode } from '@/ui/lookup/lookup';
-import { registeredScreens } from '../demo-server/declared.ts';
-import { openListTabs } from '../demo-server/opened.ts';
+import { openListTabs } from '../demo-server/openLists.ts';
+import { registeredScreens } from '../demo-server/registeredScreens.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
 
 const screens = registeredScreens(require);

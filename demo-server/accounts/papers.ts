@@ -2,7 +2,6 @@
 import Big from 'big.js';
 import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { listReport } from '../reports/listed.ts';
 import {
   amount,
   byDay,
@@ -17,6 +16,7 @@ import {
   within,
   yesNo,
 } from '../reports/reports.ts';
+import { listReport } from '../reports/standardReports.ts';
 
 const listPage = (pagename: string, tagname: string, modelname: string, alanlar: Row[]): Row => ({
   pagename,

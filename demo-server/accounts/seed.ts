@@ -1,5 +1,5 @@
 import { type Db, decimal, type Row } from '../core.ts';
-import { firmName, identityNumber, itemInTurn, personName, taxNumber } from '../names.ts';
+import { firmName, identityNumber, itemInTurn, personName, taxNumber } from '../inventedNames.ts';
 import { rows } from '../system/definitions.ts';
 
 /** Around places where a route makes sense. */

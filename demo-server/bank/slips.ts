@@ -11,7 +11,7 @@ import {
   refusal,
   timeOf,
 } from '../core.ts';
-import { nextNumber } from '../forms.ts';
+import { nextNumber } from '../screenTemplates.ts';
 import { rateOf } from '../system/company.ts';
 import { holds } from '../system/rights.ts';
 

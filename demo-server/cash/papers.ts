@@ -2,7 +2,6 @@
 import { addDays } from '../../src/core/days.ts';
 import { type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { listReport, recordReport } from '../reports/listed.ts';
 import {
   amount,
   byDay,
@@ -15,6 +14,7 @@ import {
   wanted,
   within,
 } from '../reports/reports.ts';
+import { listReport, recordReport } from '../reports/standardReports.ts';
 
 const cashSlip: Report = {
   title: 'Kasa Fişi',

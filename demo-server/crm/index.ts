@@ -1,8 +1,8 @@
 /** What is to be done, who might buy, and what may come of it. */
 import { type Area, type Db, decimal, failure, type Row, refusal } from '../core.ts';
+import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { itemInTurn } from '../names.ts';
-import { listReport, recordReport } from '../reports/listed.ts';
+import { listReport, recordReport } from '../reports/standardReports.ts';
 import { rows } from '../system/definitions.ts';
 
 const keys = (value: unknown): string =>

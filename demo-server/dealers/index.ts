@@ -1,7 +1,7 @@
 /** Companies that run the ERP, their dealers and their servers. */
 import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
-import { firmName, itemInTurn, taxNumber } from '../names.ts';
-import { recordReport } from '../reports/listed.ts';
+import { firmName, itemInTurn, taxNumber } from '../inventedNames.ts';
+import { recordReport } from '../reports/standardReports.ts';
 import { rows } from '../system/definitions.ts';
 
 const memberOf = (params: Row, { db }: CallContext): Row => {

@@ -1,5 +1,5 @@
 import Big from 'big.js';
-import type { Row } from '../evaluate.ts';
+import type { Row } from '../queryRows.ts';
 import { computeLine, computeTotals, unitFactor } from './compute.ts';
 
 const line = (values: Row): Row => ({

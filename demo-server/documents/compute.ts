@@ -1,5 +1,5 @@
 import Big from 'big.js';
-import type { Row } from '../evaluate.ts';
+import type { Row } from '../queryRows.ts';
 
 Big.DP = 30;
 Big.PE = 40;

@@ -1,7 +1,7 @@
 import { documentKinds } from '../../src/core/documentKinds.ts';
 import { methods, shelfBatches, shelfSlipKinds, shelfSlipSources } from '../../src/core/methods.ts';
 import type { Row } from '../core.ts';
-import { createErp } from '../world.ts';
+import { createErp } from '../erp.ts';
 
 let erp: ReturnType<typeof createErp>;
 let session_id: string;

@@ -1,7 +1,6 @@
 /** The documents on paper, and lists of their lines. */
 import type { Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { recordReport } from '../reports/listed.ts';
 import {
   amount,
   choice,
@@ -14,6 +13,7 @@ import {
   within,
   yesNo,
 } from '../reports/reports.ts';
+import { recordReport } from '../reports/standardReports.ts';
 import { type Kind, kinds, sub } from './kinds.ts';
 import { alive } from './ledger.ts';
 

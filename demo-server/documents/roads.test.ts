@@ -21,10 +21,10 @@ import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { ChangeQueue } from '@/framework/session/changeQueue';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { EditLog } from '@/framework/session/editLog';
+import { createErp } from '../erp.ts';
 import { readJson, writeJson } from '../json.ts';
 import { methodOfList } from '../lists.ts';
 import { parameters } from '../system/parameters.ts';
-import { createErp } from '../world.ts';
 
 let erp: ReturnType<typeof createErp>;
 /** Methods in the order in which they were called. */

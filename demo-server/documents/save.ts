@@ -1,8 +1,8 @@
 /** Ends an open document: stores it, or forgets it. */
 import type Big from 'big.js';
 import { type CallContext, type Reply, type Row, refusal, timeOf } from '../core.ts';
-import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
+import { nextNumber } from '../screenTemplates.ts';
 import { rateOf } from '../system/company.ts';
 import { parameter } from '../system/parameters.ts';
 import { big, written } from './compute.ts';

@@ -3,7 +3,7 @@
 import type { SifType } from '../../src/core/documentKinds.ts';
 import { companyOf } from '../companies.ts';
 import type { CallContext, Db, Row } from '../core.ts';
-import { itemInTurn } from '../names.ts';
+import { itemInTurn } from '../inventedNames.ts';
 import { big, written } from './compute.ts';
 import { newLine, setLine, sumDetails } from './documentLines.ts';
 import { stockBookings } from './ledger.ts';

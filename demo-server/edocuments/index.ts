@@ -1,8 +1,8 @@
 /** The company's electronic documents: what went to the integrator, what came back, what others sent. */
 import { type Area, type CallContext, type Db, failure, type Row, refusal } from '../core.ts';
 import { kinds } from '../documents/kinds.ts';
+import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { itemInTurn } from '../names.ts';
 import { asPdf } from '../reports/paper.ts';
 import { amount, day, reportOf } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';

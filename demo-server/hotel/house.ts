@@ -1,6 +1,6 @@
 /** The hotel as it stands this morning: rooms, agencies, guests and their stays. */
 import { type Db, decimal, type Row } from '../core.ts';
-import { identityNumber, itemInTurn, personName } from '../names.ts';
+import { identityNumber, itemInTurn, personName } from '../inventedNames.ts';
 import { rateOf } from '../system/company.ts';
 import { rows } from '../system/definitions.ts';
 import { nightPrices } from './prices.ts';

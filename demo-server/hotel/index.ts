@@ -1,8 +1,8 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
 import { type Area, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
-import { queryRows } from '../evaluate.ts';
-import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
+import { queryRows } from '../queryRows.ts';
+import { nextNumber } from '../screenTemplates.ts';
 import { ote_grafik_getir } from './charts.ts';
 import { collect, desk, keepSets, local } from './desk.ts';
 import { guestNames, seedHouse, stayIn, stays } from './house.ts';

@@ -2,8 +2,8 @@
 import { companyOf } from '../companies.ts';
 import { decimal, type Report, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { listReport, recordReport } from '../reports/listed.ts';
 import { amount, day, field, wanted } from '../reports/reports.ts';
+import { listReport, recordReport } from '../reports/standardReports.ts';
 import { local, owed, postings } from './desk.ts';
 import { guestNames } from './house.ts';
 import { text } from './prices.ts';

@@ -1,6 +1,6 @@
 /** Small lists that stand by themselves: cargo, foreign trade, depreciation, service requests. */
 import { type Area, decimal, type Row } from '../core.ts';
-import { itemInTurn } from '../names.ts';
+import { itemInTurn } from '../inventedNames.ts';
 import { rows } from '../system/definitions.ts';
 
 export const area: Area = {

@@ -1,7 +1,7 @@
 /** What was said with customers. */
 import type { Area } from '../core.ts';
-import { itemInTurn } from '../names.ts';
-import { listReport } from '../reports/listed.ts';
+import { itemInTurn } from '../inventedNames.ts';
+import { listReport } from '../reports/standardReports.ts';
 import { rows } from '../system/definitions.ts';
 
 const talks: [subject: string, note: string, minutes: number][] = [

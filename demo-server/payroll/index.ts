@@ -1,10 +1,10 @@
 /** What each employee is paid for in a month, and what the company has laid down for that. */
 import { methods as names } from '../../src/core/methods.ts';
+import { choiceTextOf } from '../columns.ts';
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
-import { createTemplate } from '../forms.ts';
 import { MINIMUM_WAGE } from '../personnel/definitions.ts';
 import { ofPerson } from '../personnel/people.ts';
-import { choiceTextOf } from '../words.ts';
+import { createTemplate } from '../screenTemplates.ts';
 import { monthEnd, months } from './months.ts';
 import { papers } from './papers.ts';
 

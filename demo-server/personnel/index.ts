@@ -1,6 +1,7 @@
 /** The company's people, and what is kept of each: leaves, relatives, payments, files. */
+
+import { choiceTextOf } from '../columns.ts';
 import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
-import { choiceTextOf } from '../words.ts';
 import { seedDefinitions } from './definitions.ts';
 import { checkLeave, leaveViews, seedLeaves } from './leaves.ts';
 import { papers } from './papers.ts';

@@ -1,11 +1,11 @@
 /** Annual leave: what each year of work earns, what was taken of it, and what may still be. */
 import { addDays } from '../../src/core/days.ts';
 import { leaveDayFields } from '../../src/core/methods.ts';
+import { choiceTextOf } from '../columns.ts';
 import { type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
+import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { itemInTurn } from '../names.ts';
 import { day } from '../reports/reports.ts';
-import { choiceTextOf } from '../words.ts';
 import { ofPerson } from './people.ts';
 
 const yearOf = (day: string) => Number(day.slice(0, 4));

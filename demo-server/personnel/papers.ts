@@ -1,10 +1,10 @@
 /** The papers about an employee, from his card. */
 import { addDays } from '../../src/core/days.ts';
 import { employeeReports as codes } from '../../src/core/methods.ts';
+import { choiceTextOf } from '../columns.ts';
 import { type CallContext, type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { amount, day, field, record, wanted } from '../reports/reports.ts';
-import { choiceTextOf } from '../words.ts';
 import { ofPerson } from './people.ts';
 import { severance } from './severance.ts';
 

@@ -1,6 +1,6 @@
 /** The company's employees: its users first, since they work here, too. */
 import { type Db, decimal, type Row } from '../core.ts';
-import { identityNumber, itemInTurn, personName } from '../names.ts';
+import { identityNumber, itemInTurn, personName } from '../inventedNames.ts';
 import { MINIMUM_WAGE } from './definitions.ts';
 
 const DUTIES = [

@@ -1,6 +1,6 @@
 /** Family, comings and goings, court files and single payments of each employee. */
 import { type Db, decimal, type Row } from '../core.ts';
-import { identityNumber, itemInTurn } from '../names.ts';
+import { identityNumber, itemInTurn } from '../inventedNames.ts';
 import { nameFor } from './people.ts';
 
 export function seedRecords(db: Db, people: Row[]): void {

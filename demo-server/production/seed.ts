@@ -2,7 +2,7 @@
 import { type Db, decimal, type Row } from '../core.ts';
 import { unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
-import { personName } from '../names.ts';
+import { personName } from '../inventedNames.ts';
 
 /** Line kinds: what is made, what it takes, what is lost, what comes out besides. */
 export const kinds = { product: '1', material: '2', scrap: '3', besides: '4' } as const;

@@ -1,7 +1,7 @@
 /** What the company works on beside its daily trade, and what that has cost and brought in. */
 import { type Area, type Db, decimal, type Row, refusal } from '../core.ts';
+import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { itemInTurn } from '../names.ts';
 import { amount, day, record, total, wanted } from '../reports/reports.ts';
 
 /** What can belong to a project: the table, and the number under which slips link to it. */

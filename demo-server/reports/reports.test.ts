@@ -1,7 +1,7 @@
 import { employeeReports, payrollReports } from '../../src/core/methods.ts';
 import { decodeBytes, fromBase64 } from '../../src/platform/codePages.ts';
 import type { Row } from '../core.ts';
-import { createErp } from '../world.ts';
+import { createErp } from '../erp.ts';
 import { amount } from './reports.ts';
 
 const erp = createErp();

@@ -1,9 +1,9 @@
 /** What reports are made of: the fields that they ask for, amounts and days as they write them. */
 import Big from 'big.js';
+import { lookupInfoOf } from '../columns.ts';
 import { type CallContext, failure, type Report, type Row, refusal } from '../core.ts';
 import { writeJson } from '../json.ts';
 import { listTables } from '../lists.ts';
-import { lookupInfoOf } from '../words.ts';
 
 const money = new Intl.NumberFormat('tr-TR', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 export const amount = (value: unknown): string =>

@@ -9,8 +9,8 @@ import {
   type Row,
   refusal,
 } from '../core.ts';
+import { itemInTurn, personName } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { itemInTurn, personName } from '../names.ts';
 import { dishLine, newOrder, total } from './lines.ts';
 
 const platformOf = (order: Row) =>

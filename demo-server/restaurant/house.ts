@@ -1,7 +1,7 @@
 /** The restaurant as it opens tonight: halls, tables, waiters and the menu. */
 import { companyOf } from '../companies.ts';
 import { type Db, decimal, type Row } from '../core.ts';
-import { itemInTurn, personName } from '../names.ts';
+import { itemInTurn, personName } from '../inventedNames.ts';
 import { addStock } from '../stock/seed.ts';
 import { rows } from '../system/definitions.ts';
 

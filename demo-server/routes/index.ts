@@ -1,6 +1,6 @@
 /** Who visits whom on which day, and what was done there. */
 import { type Area, type Db, type Row, refusal } from '../core.ts';
-import { identityNumber, personName } from '../names.ts';
+import { identityNumber, personName } from '../inventedNames.ts';
 
 const kinds: Record<string, string> = {
   0: 'Fatura',

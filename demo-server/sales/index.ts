@@ -2,9 +2,9 @@
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
 import { kinds, sub } from '../documents/kinds.ts';
+import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { itemInTurn } from '../names.ts';
-import { listReport, recordReport } from '../reports/listed.ts';
+import { listReport, recordReport } from '../reports/standardReports.ts';
 import { rows } from '../system/definitions.ts';
 
 /** Lines that carry a service. A dispatch note counts until it has been invoiced, and only where that is wanted. */

@@ -1,9 +1,9 @@
 /** The workshop: what customers bring or call for, what was done about it, and who signed for it. */
 import { type Area, type CallContext, type Row, refusal } from '../core.ts';
 import { big, written } from '../documents/compute.ts';
-import { createTemplate } from '../forms.ts';
 import { keyOf } from '../json.ts';
-import { listReport, recordReport } from '../reports/listed.ts';
+import { listReport, recordReport } from '../reports/standardReports.ts';
+import { createTemplate } from '../screenTemplates.ts';
 import { openForms } from './openForms.ts';
 import { seedService } from './seed.ts';
 

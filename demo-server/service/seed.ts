@@ -3,8 +3,8 @@ import type Big from 'big.js';
 import { type Db, decimal, type Row } from '../core.ts';
 import { unitOf } from '../documents/cards.ts';
 import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
+import { itemInTurn, personName } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { itemInTurn, personName } from '../names.ts';
 import { rateOf } from '../system/company.ts';
 import { rows } from '../system/definitions.ts';
 

@@ -14,8 +14,8 @@ import {
   refusal,
 } from '../core.ts';
 import { findCode, unitName } from '../documents/cards.ts';
+import { barcode } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { barcode } from '../names.ts';
 import { papers } from './papers.ts';
 import { addStock, seedStock } from './seed.ts';
 

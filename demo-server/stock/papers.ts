@@ -1,8 +1,8 @@
 /** What is printed about stock cards. */
 import { decimal, type Report } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { listReport } from '../reports/listed.ts';
 import { amount, byDay, dates, day, period, record, total, within } from '../reports/reports.ts';
+import { listReport } from '../reports/standardReports.ts';
 
 /** What each warehouse should hold of everything. */
 const SMALLEST = 25;

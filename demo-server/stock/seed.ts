@@ -1,6 +1,6 @@
 import { companyOf } from '../companies.ts';
 import { type Db, decimal, type Row } from '../core.ts';
-import { barcode, itemInTurn } from '../names.ts';
+import { barcode, itemInTurn } from '../inventedNames.ts';
 import { rows } from '../system/definitions.ts';
 
 /** Group code: price of the first, VAT, then "name: variety, variety". */

@@ -1,8 +1,8 @@
 /** What the server tells about screens: templates, field lists, the user's saved filters, document numbers. */
 import { methods as names } from '../../src/core/methods.ts';
 import { type CallContext, failure, type Method, type Row } from '../core.ts';
-import { createFieldList, createTemplate, nextNumber } from '../forms.ts';
 import { methodOfList } from '../lists.ts';
+import { createFieldList, createTemplate, nextNumber } from '../screenTemplates.ts';
 
 /** The tabs of one screen show different lists: they say which in `params`. */
 const codeOf = ({ screen_code, params }: Row) => String(params?.screenNameTab ?? screen_code).toLowerCase();

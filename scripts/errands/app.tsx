@@ -25,9 +25,9 @@ import type { ListDefinition } from '@/framework/list/types';
 import type * as network from '@/platform/network';
 import { storage } from '@/platform/storage';
 import type * as dialogs from '@/ui/dialogs/dialogs';
-import { registeredScreens } from '../../demo-server/declared.ts';
 import { writeJson } from '../../demo-server/json.ts';
-import { exampleParams, openListTabs } from '../../demo-server/opened.ts';
+import { exampleParams, openListTabs } from '../../demo-server/openLists.ts';
+import { registeredScreens } from '../../demo-server/registeredScreens.ts';
 import type * as companyFile from './company';
 
 export type { Row };

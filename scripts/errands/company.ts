@@ -3,7 +3,7 @@
  * names in `DemoCompany`, so these names must never change, and neither must `demoCompany` nor this file's name.
  */
 import type * as core from '../../demo-server/core.ts';
-import { createErp } from '../../demo-server/world.ts';
+import { createErp } from '../../demo-server/erp.ts';
 
 type Row = core.Row;
 

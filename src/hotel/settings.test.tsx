@@ -14,7 +14,7 @@ import { hasRight } from '@/framework/list/rights';
 import type { ListContext, RecordForm } from '@/framework/list/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';
-import { openListTabs } from '../../demo-server/opened.ts';
+import { openListTabs } from '../../demo-server/openLists.ts';
 import { createDemoCompany } from '../../demo-server/testing.ts';
 import { RoomScreen } from './board/RoomScreen';
 import { totalOpen } from './checkOut/balances';

@@ -5,7 +5,7 @@ import { sameKey } from '@/core/keys';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
-import type { Fault } from '../../demo-server/switches.ts';
+import type { Fault } from '../../demo-server/serverSettings.ts';
 import { advanceClockByMinute, createDemoCompany } from '../../demo-server/testing.ts';
 import { createBoardHalls, withOrders } from './board/boardTables';
 import { fetchTableLines } from './openTable/unpaidLines';

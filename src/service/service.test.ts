@@ -19,9 +19,9 @@ import { toCardRow } from '@/framework/session/cardRow';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { storage } from '@/platform/storage';
 import { toLookupResult as chosenOf, type LookupTarget } from '@/ui/lookup/lookup';
+import { createErp } from '../../demo-server/erp.ts';
 import { writeJson } from '../../demo-server/json.ts';
 import { advanceClockByMinute } from '../../demo-server/testing.ts';
-import { createErp } from '../../demo-server/world.ts';
 import { ACCOUNT, STEP } from './fields';
 import {
   amountToCharge,

@@ -11,9 +11,9 @@ import { OpenLine } from '@/framework/form/openLine';
 import { askUserWith, createTestServices, openWithSlowRates, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
+import { createErp } from '../../../demo-server/erp.ts';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
-import { createErp } from '../../../demo-server/world.ts';
 import { VoucherForm } from './voucherForm';
 import * as lineForms from './voucherLineForms';
 

@@ -5,7 +5,7 @@ import { savedChanges } from '@/core/savedChanges';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
-import type { Fault } from '../../../demo-server/switches.ts';
+import type { Fault } from '../../../demo-server/serverSettings.ts';
 import { runDocumentAction } from './documentActions';
 import { OpenDocument } from './openDocument';
 import { CHANGED_MEANWHILE, demoCompany, openInCompany, waitForDrafts } from './testing';

@@ -2,7 +2,7 @@ import type { SifType } from '@/core/documentKinds';
 import { Observable } from '@/core/observable';
 import type { FeatureValue, ProductVariant } from '@/core/records/stock';
 import type { Row } from '@/framework/session/editingSession';
-import { queryRows } from '../../../demo-server/evaluate.ts';
+import { queryRows } from '../../../demo-server/queryRows.ts';
 import { selectedGifts } from '../lines/promotions';
 import {
   type CollectedCode,

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { queryRows } from '../../../demo-server/evaluate.ts';
+import { queryRows } from '../../../demo-server/queryRows.ts';
 import { mergeParts } from './listRequest';
 import { createWideSearch } from './wideSearch';
 

@@ -6,8 +6,8 @@ import { type FormOpenProps, OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { createErp } from '../../../demo-server/erp.ts';
 import { writeJson } from '../../../demo-server/json.ts';
-import { createErp } from '../../../demo-server/world.ts';
 import * as card from './productForm';
 
 const demo = createErp();

@@ -1,8 +1,9 @@
 /** Believable rows made from the names of their columns. */
+
+import { columnInfoOf, tableOfReference } from './columns.ts';
 import { type Db, decimal, type FormPages, type FormTemplate, type Row, type SampleRows } from './core.ts';
-import { parseHeading } from './forms.ts';
-import { firmName, identityNumber, itemInTurn, personName, taxNumber } from './names.ts';
-import { columnInfoOf, tableOfReference } from './words.ts';
+import { firmName, identityNumber, itemInTurn, personName, taxNumber } from './inventedNames.ts';
+import { parseHeading } from './screenTemplates.ts';
 
 /** "Bir|İki" in turn, [from, to] as an amount, a function of the row's number, or the value for all. */
 type FixedValues = Record<string, unknown>;

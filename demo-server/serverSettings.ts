@@ -16,7 +16,7 @@
  *   { reset: true }         the company as on the first day (logins stay)
  *   { stock: 20000 }        so many stock cards
  *   { users: 400 }          so many users
- *   { odd: 'numbers' }      spells its answers otherwise: one of the kinds in odd.ts, or a list of them
+ *   { odd: 'numbers' }      spells its answers otherwise: one of the kinds in replyVariants.ts, or a list of them
  *   { parameters: { 'sms.sms.cari_yenialici': 'E' } }   company parameters, for the next choice of company
  *   { clock: '2026-03-01 09:05' }   the server's time goes on from there
  *   { books: 2027 }         the office has opened that year's books: the default from now on
@@ -28,7 +28,7 @@
  */
 import { writeJson } from './json.ts';
 
-import type { ReplyVariant } from './odd.ts';
+import type { ReplyVariant } from './replyVariants.ts';
 
 export type Fault = {
   method?: string;

@@ -8,12 +8,12 @@
  * "m_birimler/m_barkodlar:scf_stokkart_birim_barkod Barkodlar".
  */
 
+import { choicesOfColumn, columnInfoOf, lookupInfoOf, parseChoices, tableOfReference } from './columns.ts';
 import { companyOf } from './companies.ts';
 import type { CallContext, Db, FormTemplate, Row } from './core.ts';
-import { queryRows } from './evaluate.ts';
 import { writeJson } from './json.ts';
 import { listTables } from './lists.ts';
-import { choicesOfColumn, columnInfoOf, lookupInfoOf, parseChoices, tableOfReference } from './words.ts';
+import { queryRows } from './queryRows.ts';
 
 /** The list that a lookup opens: the table's own, not one of another record's tabs ("prj1010teklif"). */
 const listOfLookup = (table: string): string => {

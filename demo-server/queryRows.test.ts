@@ -1,5 +1,5 @@
 /** @jest-environment node */
-import { queryRows, type Row } from './evaluate.ts';
+import { queryRows, type Row } from './queryRows.ts';
 
 const rows: Row[] = [
   {

@@ -1,5 +1,5 @@
 /** The running ERP: two companies, the logins, the clock and the log. Knows nothing of HTTP. */
-import { methods as names } from '../src/core/methods.ts';
+import { methods as names } from '@/core/methods.ts';
 import { areasInOrder } from './areas.ts';
 import { isRefusedToRole } from './companies.ts';
 import {
@@ -15,15 +15,15 @@ import {
 } from './core.ts';
 import { writeJson } from './json.ts';
 import { createLogins } from './logins.ts';
-import { createReplacer, type ReplyVariant } from './odd.ts';
+import { createReplacer, type ReplyVariant } from './replyVariants.ts';
 import { reports } from './reports/reports.ts';
+import { createFaults, type LoggedCall, matchesMethod, type ServerSettings } from './serverSettings.ts';
+import { combineAreas } from './standardMethods.ts';
 import { manyStocks } from './stock/index.ts';
-import { createFaults, type LoggedCall, matchesMethod, type ServerSettings } from './switches.ts';
 import { manyUsers, openBooks } from './system/company.ts';
 import { dictionary } from './system/dictionary.ts';
 import { parameters, resetParameters, setParameters } from './system/parameters.ts';
 import { addRights, mayCall } from './system/rights.ts';
-import { combineAreas } from './verbs.ts';
 
 /** What others let the company in with stands in no log. */
 const SECRETS = ['password', 'ys_kullanicisifre', 'gy_appsecretkey', 'gy_restoransecretkey'];

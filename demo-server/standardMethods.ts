@@ -1,6 +1,14 @@
 /** The five calls that every table has, and all that the areas add to them. */
 import { bookingsFrom, movementsOf, recordsWithBalances } from './balances.ts';
 import {
+  addColumnTitles,
+  addJoinedColumns,
+  addLookups,
+  joinedColumns,
+  lookupInfoOf,
+  tableOfReference,
+} from './columns.ts';
+import {
   type Area,
   type CallContext,
   type Db,
@@ -17,18 +25,10 @@ import {
   refusal,
   timeOf,
 } from './core.ts';
-import { queryRows } from './evaluate.ts';
 import { keyOf } from './json.ts';
 import { registerLists } from './lists.ts';
-import { addRowsOfArea, addRowsToEmptyTables } from './samples.ts';
-import {
-  addColumnTitles,
-  addJoinedColumns,
-  addLookups,
-  joinedColumns,
-  lookupInfoOf,
-  tableOfReference,
-} from './words.ts';
+import { queryRows } from './queryRows.ts';
+import { addRowsOfArea, addRowsToEmptyTables } from './sampleRows.ts';
 
 /** Names under which one table is also called. */
 const tableAliases: Record<string, string> = {

@@ -1,8 +1,9 @@
 /** Reports that say what a list says: its rows, or one of them with its columns below each other. */
+
+import { columnInfoOf, lookupInfoOf } from '../columns.ts';
 import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { listTables } from '../lists.ts';
-import { columnInfoOf, lookupInfoOf } from '../words.ts';
 import { amount, dates, day, field, record, total, wanted, within } from './reports.ts';
 
 const isAmount = (value: unknown) => /^-?\d+\.\d{10}$/.test(String(value));
