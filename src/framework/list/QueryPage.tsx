@@ -86,8 +86,9 @@ function FieldsMissing({ model }: { model: ListModel }) {
 }
 
 /**
- * Returns a search box, and the list's fields whose titles contain what is typed there. As long as the server's field
- * list is missing there are no fields, and the box offers to ask for them again.
+ * Returns a search box, and those of the list's fields whose titles contain what is typed there; all fields if it is
+ * empty. While the server's field list is missing, `fields` is [] and `box` asks the server for it, with a button for
+ * another try.
  */
 export function useFieldSearch(model: ListModel): { fields: ListField[]; box: ReactNode } {
   const [text, setText] = useState('');

@@ -10,8 +10,8 @@ import type { UserSort } from './listMemory';
 import { QueryPage, type QueryPageProps, useFieldSearch } from './QueryPage';
 
 /**
- * Returns the sorts after a tap on a field: it is sorted descending, then ascending, then not at all. Other fields
- * stay, and all sort in the order of their titles.
+ * Returns the sorts after a tap on a field: a new one sorts descending, a descending one ascending, and an ascending
+ * one no more. Other fields stay. The field whose title comes first in the alphabet sorts first.
  */
 function nextSorts(sorts: UserSort[], field: ListField): UserSort[] {
   const name = columnOf(field);

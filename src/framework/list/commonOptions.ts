@@ -21,7 +21,7 @@ export const TAX_TEXTS = { D: 'Dahil', H: 'Hariç' };
 
 /**
  * Returns the option for active, passive or all records. Lists begin with the active ones, and codes typed in forms
- * find only these.
+ * always find only these.
  */
 export const statusOption = (title = 'Aktif - Pasif', key = 'durum'): ListOption => ({
   key,
@@ -43,7 +43,7 @@ export const yesNoChoices = (yes: string, no: string): Choice[] => [
 
 /**
  * Returns an option with the choices yes and no, which the server gets as the parameter `key`: "True" or "False".
- * Without a choice it gets nothing.
+ * Without a choice, as at first if there is no `initialValue`, it gets nothing.
  */
 export const yesNoOption = (
   key: string,
@@ -67,8 +67,8 @@ const filterByKeys =
     keys ? { filters: [[key, keys.includes(',') ? 'IN' : '=', keys]] } : { matchesNothing: true };
 
 /**
- * Returns an option for one of the `offeredBranches`, or for all that the user may see (`allOfUser`), which is chosen
- * at first.
+ * Returns an option for one of the `offeredBranches`, or for all that the user may see, which is chosen at first.
+ * `allOfUser` returns the value of that choice: their keys, separated by commas.
  */
 const createBranchOption = (
   key: string,
@@ -123,7 +123,7 @@ const withNoneInTab = (keys: string, { tabLabel }: ListContext): string =>
 
 /**
  * Returns the option for lists of slips and documents: one of the branches whose movements the user may see, or all of
- * them, which is chosen at first.
+ * them, which is chosen at first. If he may see none, the list stays empty.
  */
 export const movementBranchOption = (key = '_key_sis_sube'): ListOption =>
   createBranchOption(
@@ -162,8 +162,8 @@ export interface WarehouseGroup {
 }
 
 /**
- * Asks the server for the groups of warehouses; `[]` if there are none or no answer. Each has the keys of those
- * `visibleWarehouses` that are in it, which may be none.
+ * Asks the server for the groups of warehouses; `[]` if there are none, or after telling the user that they couldn't be
+ * read. Each has the keys of those `visibleWarehouses` that are in it, which may be none.
  */
 export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<WarehouseGroup[]> {
   const params = { __depoDetay: true, combo: true };
@@ -186,7 +186,8 @@ export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<W
 
 /**
  * Returns two options, for one warehouse and for a group of them. Choosing in one clears the other. At first the user's
- * default warehouse is chosen, unless `initialValue` says otherwise.
+ * default warehouse is chosen, unless `initialValue` says otherwise. A group in which he may see no warehouse matches
+ * no row.
  */
 export const warehouseOptions = (settings: {
   visibleWarehouses: () => Depo[];

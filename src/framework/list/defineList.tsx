@@ -13,8 +13,8 @@ export interface ListScreen {
 }
 
 /**
- * Returns the conditions for codes that are typed in forms: those of the options with `appliesToTypedCodes`, at their
- * initial values.
+ * Returns the conditions for codes that are typed in forms, such as "only active records": those of the options with
+ * `appliesToTypedCodes`, at their initial values. `[]` if there are none.
  */
 function initialFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilterEntry[] {
   const list = { dialect: 'class', optionValues: {} } as ListContext;

@@ -34,7 +34,10 @@ export class ListColumns {
     private readonly memory: ListMemory,
   ) {}
 
-  /** Returns what is known by now. `fields` is undefined until the server's field list has been read. */
+  /**
+   * Returns the list's fields, their types and the texts for values, as far as they are known by now. Asks the server
+   * nothing. `fields` is undefined until the server's field list has been read.
+   */
   get current(): ColumnInfo {
     const { fields } = this.memory;
     const { fieldTypes, valueTexts } = this.body.row;
@@ -55,8 +58,8 @@ export class ListColumns {
   }
 
   /**
-   * Asks the server for the field list and for texts of values, unless they have been read before, and keeps them until
-   * the app closes. What isn't answered stays missing, and is asked for the next time.
+   * Asks the server for the field list and for texts of values, unless they have been read before, waits for them and
+   * keeps them until the app closes. What isn't answered stays missing, and is asked for the next time.
    */
   async loadMissing(): Promise<void> {
     const { memory } = this;
@@ -86,8 +89,8 @@ export class ListColumns {
   }
 
   /**
-   * Asks the server for the texts of values that only the record's form has, by column. Undefined if the list needs
-   * none, or there is no answer.
+   * Asks the server for texts of values that only the record's form has: `{ renk: { 1: 'Sarı' } }`. Undefined if the
+   * list needs none, or after telling the user that they couldn't be read.
    */
   private async fetchFormTexts(): Promise<ListMemory['formTexts']> {
     const { valueTextsFromForm } = this.body.row;
@@ -102,7 +105,10 @@ export class ListColumns {
     );
   }
 
-  /** Returns a function that tells whether the user may not see a field of a row; undefined if he may see all. */
+  /**
+   * Returns a function that is true for fields that the user may not see in a row, such as amounts without the right to
+   * them. Undefined if he may see all.
+   */
   createHiddenTest(): IsColumnHidden | undefined {
     const amounts = createHiddenColumnsTest(
       this.body.method,

@@ -34,8 +34,8 @@ let memories: Record<string, ListMemory> = {};
 let owner = '';
 
 /**
- * Returns what the app remembers of a list until it is closed, to be changed in place. Nothing is stored on the device.
- * It is empty after another login and in another company.
+ * Returns what the app remembers of a list until the app closes, such as sorts and filter. Callers change this object
+ * in place; nothing is stored on the device. It is empty after another login and in another company.
  */
 export function listMemoryOf(code: string): ListMemory {
   const now = `${data.loginNumber}/${data.firma_kodu}`;

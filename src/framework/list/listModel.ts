@@ -232,8 +232,9 @@ export class ListModel {
   }
 
   /**
-   * Call it whenever the list comes into view. Loads it the first time. Later reads the rows again if something was
-   * stored since, the request has changed, or they are older than five minutes. Doesn't wait for the rows.
+   * Call it whenever the list comes into view. Loads it the first time. Later reads the rows again if this app has
+   * stored something since, options or filters have changed, or they are older than five minutes and none is selected.
+   * Doesn't wait for the rows.
    */
   refreshIfOutdated(): void {
     if (!this.isOpened) {
@@ -258,8 +259,8 @@ export class ListModel {
   }
 
   /**
-   * Runs the definition's `load`, gives the options their values and reads the first page. If that fails, the state
-   * says why and the user can try again, or the list closes.
+   * Runs the definition's `load`, gives the options their values and reads the first page. If something can't be read,
+   * the state says why and the user can try again. If the list can't be used at all, it closes.
    */
   private async load(): Promise<void> {
     const { openedList, body } = this;
@@ -293,7 +294,10 @@ export class ListModel {
     await (isCode ? this.searchByCode(searchText, { isTyped: true }) : this.reload());
   }
 
-  /** Replaces the context by a new object with the present options and these changes. Reads no rows. */
+  /**
+   * Replaces the context (`state.list`) by a new object with the present options and these changes, so that components
+   * draw again. Reads no rows.
+   */
   private updateContext(change: Partial<ListContext> = {}): void {
     this.update({ list: { ...this.state.list, optionValues: this.options.readValues(), ...change } });
     // The fiscal period follows from the options, which need the context with each other's values.
@@ -303,8 +307,8 @@ export class ListModel {
   }
 
   /**
-   * Reads again what is missing, after a failure or if an answer takes too long. Resolves when the rows are shown or
-   * that has failed, too.
+   * Tries again after a failure, or if an answer takes too long: loads what the list needs, if that is missing, and
+   * reads the rows from the first page. Resolves when they are shown, or after telling the user of another failure.
    */
   retry = (): Promise<void> => {
     if (this.fieldsState === 'asked') this.fieldsState = 'no';
@@ -323,7 +327,7 @@ export class ListModel {
 
   /**
    * Asks the server for the field list and the user's preferences, unless they have been read, and puts them into the
-   * state. Then applies the filter that the user has saved to begin with. He isn't told if something can't be read.
+   * state. Then applies the filter that the user has saved to begin with. The list also works without them.
    */
   private async readFieldsAndPreferences(): Promise<void> {
     this.fieldsState = 'asked';
@@ -375,8 +379,8 @@ export class ListModel {
   }
 
   /**
-   * Deletes a saved filter on the server, and removes its conditions from the list if they apply now. Returns false,
-   * after telling the user, if that isn't confirmed.
+   * Deletes a saved filter on the server, without asking the user. If its conditions apply now, removes them and reads
+   * the rows again. Returns false, after telling him, if the server doesn't confirm it.
    */
   async deleteFilter(name: string): Promise<boolean> {
     const isDeleted = await this.preferences.deleteFilter(name);
@@ -420,8 +424,9 @@ export class ListModel {
   }
 
   /**
-   * Shows only the rows that a code stands for, until the user searches for something else. If there are none, tells
-   * him, with a sound; with `isTyped` the code is searched for as a text before. Does nothing in lists without `scan`.
+   * Searches for a scanned code: shows only the rows that it stands for, until the next search, and waits for them. If
+   * there are none, tells the user, with a sound; with `isTyped` only after searching for the code as a text, too. Does
+   * nothing in lists without `scan`.
    */
   async searchByCode(
     code: string,
@@ -458,8 +463,8 @@ export class ListModel {
   }
 
   /**
-   * Searches again for the same text, in all fields that are shown and in other spellings. Empties the list, and
-   * doesn't wait for the new rows.
+   * Searches again for the same text, now in all shown fields, or all that the user has chosen to search in, and in
+   * other spellings. Empties the list, and doesn't wait for the new rows.
    */
   searchAllFields = (): void => {
     this.wantsWideSearch = true;
@@ -469,8 +474,8 @@ export class ListModel {
   };
 
   /**
-   * Stores on the server which of `allFields` are searched, and searches again if there is a text. Returns false, after
-   * telling the user, if that isn't confirmed.
+   * Stores on the server which of `allFields` are searched, then searches again if there is a text, without waiting for
+   * the rows. Returns false, after telling the user, if the server doesn't confirm it; the list then stays as it is.
    */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     if (!(await this.preferences.saveSearchFields(fields, allFields))) return false;
@@ -480,8 +485,8 @@ export class ListModel {
   }
 
   /**
-   * Reads the rows again from the first page, and resolves when they are shown or couldn't be read. If a newer read
-   * overtakes this one, waits for that. With `isQuiet` the user isn't told of a failure, and the old rows stay.
+   * Reads the rows again from the first page, and resolves when they are shown or couldn't be read. Waits for the
+   * newest read if others begin meanwhile. With `isQuiet` the user isn't told of a failure, and the old rows stay.
    */
   reload({ isQuiet = false } = {}): Promise<void> {
     if (!this.isLoaded) return this.state.nextPage === 'failed' ? this.retry() : this.currentRead;
@@ -527,8 +532,9 @@ export class ListModel {
   }
 
   /**
-   * Reads the next page and adds its rows, also after a failed try. Does nothing if there is none, or while it is being
-   * read. If that fails, the user is told and can try again from the list.
+   * Reads the next page, adds its rows to the shown ones and waits for that. Tries again if the page has failed before.
+   * Does nothing after the last page, or while the next one is being read. A failure is shown to the user, who can try
+   * again from the list.
    */
   async loadMore(): Promise<void> {
     const { readNumber } = this;
@@ -547,8 +553,8 @@ export class ListModel {
   }
 
   /**
-   * Selects all rows that the search and the filters find, after reading those that aren't shown yet. If they can't be
-   * read or are too many, selects none and tells the user.
+   * Selects all rows that the search and the filters find, after reading the missing pages. Leaves out those that can't
+   * be picked. If a page can't be read or there are more than 1000 rows, selects none and tells the user.
    */
   async selectAll(): Promise<void> {
     const { readNumber } = this;
@@ -580,7 +586,7 @@ export class ListModel {
 
   /**
    * Asks the server for the rows that the typed text names exactly, such as by their code. `[]` if there are none, the
-   * list has no `exactMatch`, or there is no answer.
+   * list has no `exactMatch`, or there is no answer, of which the user is told.
    */
   private async fetchExactMatches(): Promise<Row[]> {
     const condition =
@@ -696,8 +702,8 @@ export class ListModel {
   }
 
   /**
-   * Returns those rows that aren't in `known`, without the values that the user may not see, and adds them to `known`.
-   * While others add records, the same row can come on two pages.
+   * Returns those rows that aren't in `known`, without the values that the user may not see, and adds their identities
+   * to `known`. While others add records, the same row can come on two pages.
    */
   private takeNewRows(page: Row[], known: Set<string>): Row[] {
     this.shownIds = known;
@@ -747,7 +753,8 @@ export class ListModel {
 
   /**
    * Asks the server for the row as it is now, and puts it into the list. Null if the row is no longer in this list,
-   * undefined if there is no answer. Reads the whole list again if the row can't be found by its key.
+   * undefined if there is no answer. If the row can't be found by its key, reads the whole list again and waits for
+   * that.
    */
   async refreshRow(row: Row): Promise<Row | null | undefined> {
     const found = await this.fetchRow(row, this.query.createRequest({ searchPart: {} }));
@@ -764,8 +771,8 @@ export class ListModel {
   }
 
   /**
-   * Asks the server for the record as it is now, also if it no longer belongs into this list. Updates its row in the
-   * list. Null if the record is deleted, undefined if there is no answer.
+   * Asks the server for the record as it is now, also if the list's options and filters leave it out by now. Updates
+   * its row in the list. Null if the record is deleted, undefined if there is no answer.
    */
   private async fetchRecord(row: Row): Promise<Row | null | undefined> {
     const listed = await this.refreshRow(row);
@@ -784,8 +791,9 @@ export class ListModel {
   }
 
   /**
-   * Calls a method that changes or deletes the row's record, once, and reads the rows again. Shows the outcome, and
-   * returns false unless the change surely was stored. Without a connection nothing is sent, now or later.
+   * Calls a method that changes or deletes the row's record, once, without asking the user before. Shows him the
+   * outcome and reads the rows again. Returns true only if the change surely was stored. Without a connection nothing
+   * is sent, now or later.
    */
   private sendRowChange(
     row: Row,

@@ -29,7 +29,8 @@ export class ListPreferences {
   ) {}
 
   /**
-   * Returns the user's row design and search fields. Until they have been read, the list's own design and no fields.
+   * Returns the user's row design and search fields as far as they have been read; until then the list's own design,
+   * and [] for the fields. Asks the server nothing.
    */
   get current(): PreferenceInfo {
     const { design = this.body.row.design, searchFields: userSearchFields = [] } = this.memory;
@@ -55,7 +56,7 @@ export class ListPreferences {
 
   /**
    * Asks the server for the user's row design and search fields, unless they have been read before, and keeps them
-   * until the app closes. He isn't told if there is no answer.
+   * until the app closes. The user isn't told if there is no answer; the next call asks again.
    */
   async loadMissing(): Promise<void> {
     const { memory } = this;
@@ -77,8 +78,8 @@ export class ListPreferences {
   }
 
   /**
-   * Stores on the server which of `allFields` are searched. Returns false, after telling the user, if that isn't
-   * confirmed.
+   * Stores on the server which of `allFields` are searched. Returns false, after telling the user, if the server
+   * doesn't confirm it. The caller searches again.
    */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     const [searched, other] = SEARCHED_FLAGS[this.openedList.dialect];
@@ -100,8 +101,8 @@ export class ListPreferences {
     this.saveValues(name, Object.fromEntries(filters.map(({ field, value }) => [field, value])));
 
   /**
-   * Deletes a saved filter on the server, and shows what the server says. Returns false, after telling the user, if
-   * that isn't confirmed.
+   * Deletes a saved filter on the server, without asking the user, and shows what the server says. Returns false, after
+   * telling him, if the server doesn't confirm it. The list's rows and its names of filters stay as they are.
    */
   async deleteFilter(name: string): Promise<boolean> {
     const answer = await this.service.deleteListScreenDesign(
@@ -128,7 +129,10 @@ export const storageNameOf = (
   params: ListParams,
 ): string => (typeof storageName === 'function' ? storageName(params) : (storageName ?? code));
 
-/** Returns the conditions of a saved filter, each value as text. Empty ones are left out. */
+/**
+ * Returns the conditions of a saved filter, `{ durum: 'A', kod: '' }`, each with its value as text: `[{ field: 'durum',
+ * value: 'A' }]`. Empty ones are left out.
+ */
 export const filtersFromValues = (values: Record<string, unknown>): UserFilter[] =>
   Object.entries(values)
     .filter(

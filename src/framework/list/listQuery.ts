@@ -39,8 +39,8 @@ export class ListQuery {
   }
 
   /**
-   * Returns the fields that a search looks into: those that the user has chosen, else the list's own, else the text
-   * fields of its design.
+   * Returns the names of the fields that a search looks into: those that the user has chosen, else the list's own, else
+   * the text fields of its design that he may see.
    */
   selectedSearchFields(): string[] {
     if (this.state.userSearchFields.length) return this.state.userSearchFields;
@@ -60,8 +60,8 @@ export class ListQuery {
   }
 
   /**
-   * Returns the fields to search again if the usual search has found nothing: all that the rows show, or only those
-   * that the user has chosen. Undefined if that couldn't find more.
+   * Returns the names of the fields for the wider search, after the usual one has found nothing: all that the rows
+   * show, or only those that the user has chosen. Undefined if that couldn't find more.
    */
   wideSearchFields(): string[] | undefined {
     const { searchText, userSearchFields, design, fields, valueTexts } = this.state;
@@ -80,7 +80,7 @@ export class ListQuery {
 
   /**
    * Returns the conditions of the wider search for the typed text: every word in one of the fields, in any spelling.
-   * Undefined if that couldn't find more than the usual search.
+   * Undefined if that couldn't find more than the usual search. Sends nothing.
    */
   createWideSearchPart(): RequestPart | undefined {
     const { types, searchText, valueTexts } = this.state;
@@ -99,15 +99,16 @@ export class ListQuery {
   }
 
   /**
-   * Returns the request for the rows that the list shows now, without limit and offset. The caller sends it. Undefined
-   * if no row can match. `isWide`: searches in all shown fields and in other spellings.
+   * Returns the request for the rows that the list shows now, by its search, filters, options and sorts, without limit
+   * and offset. The caller sends it. Undefined if no row can match. `isWide`: searches in all shown fields and in other
+   * spellings.
    */
   createRequest({
     isWide = false,
     searchPart,
   }: {
     isWide?: boolean;
-    /** Conditions in place of what the user has typed. */
+    /** Conditions in place of what the user has typed or scanned; `{}` for none. */
     searchPart?: RequestPart;
   } = {}): ListRequest | undefined {
     const { body, openedList, state } = this;

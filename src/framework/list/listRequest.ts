@@ -51,8 +51,8 @@ const orTree = (trees: SearchTree[]): SearchTree =>
     : { OR: trees.map(tree => (isCondition(tree) ? { AND: [tree] } : tree)) };
 
 /**
- * Returns nodes that all have to hold, as the server takes them: conditions alone stay as they are, all others are
- * joined into one tree.
+ * Returns nodes that all have to hold, as the server takes them. Conditions alone stay as they are; if there are trees
+ * of several conditions, joins everything into one tree: `[{ AND: [...] }]`.
  */
 function andTrees(nodes: SearchTree[]): SearchTree[] {
   const trees = nodes.filter(node => !isCondition(node));
@@ -64,7 +64,7 @@ function andTrees(nodes: SearchTree[]): SearchTree[] {
 
 /**
  * Returns the request in which the conditions of all parts have to hold; undefined if one part matches nothing. Of
- * several fiscal periods, and of `params` with the same name, the last one counts.
+ * several fiscal periods, and of `params` with the same name, the last one counts. Sends nothing.
  */
 export function mergeParts(parts: (RequestPart | undefined)[], dialect: Dialect): ListRequest | undefined {
   const present = parts.filter(part => part !== undefined);
@@ -99,8 +99,9 @@ const toServerValue = (text: string, type: string | undefined): string =>
   (type === 'date' && parseDay(text)) || (type === 'numeric' && parseAmount(text)) || text;
 
 /**
- * Returns the conditions for what the user has typed for a field: ">=5", "!A" (not A), or "100:200" (from 100 to less
- * than 200). Days and amounts are converted for the server. Functional lists get operator and value as one text.
+ * Returns the conditions for what the user has typed for a field: "A" (contains it), ">=5", "!A" (not A), or "100:200"
+ * (from 100 to less than 200). Days and amounts are converted for the server. Functional lists get operator and value
+ * as one text.
  */
 export function parseUserFilter(
   field: string,
@@ -138,8 +139,8 @@ interface RangeFormat {
 }
 
 /**
- * Returns functions that write and read a range of values as the text of a condition. `parseValue` reads a typed value,
- * undefined if it is invalid; `addSteps` moves a value up or down.
+ * Returns functions that write and read a range, both ends included, as the text of a condition. `parseValue` reads a
+ * typed value, undefined if it is invalid; `addSteps` moves a value up or down, as the server leaves out the upper end.
  */
 const createRangeFormat = (
   parseValue: (text: string) => string | undefined,
@@ -169,8 +170,8 @@ export const amountRange = createRangeFormat(parseAmount, (value, steps) =>
 );
 
 /**
- * Returns the condition that one of the fields contains the text; a day can be typed as "1.3.2026". `{}` without a text
- * or without fields.
+ * Returns the condition that one of the fields contains the whole text, not each of its words. A day can be typed as
+ * "1.3.2026". `{}` without a text or without fields.
  */
 export function createSearchPart(text: string, fields: string[], types: FieldTypeMap): RequestPart {
   const value = text.trim();
@@ -186,8 +187,9 @@ export function createSearchPart(text: string, fields: string[], types: FieldTyp
 const joinValues = (values: unknown[]) => values.map(String).join(',');
 
 /**
- * Returns the condition for an option without a `requestPart` of its own: its field has the chosen value, or one of
- * several. `{}` if nothing is chosen; for "all" too, or a condition with every choice in functional lists.
+ * Returns the condition for an option without a `requestPart` of its own: its field has the chosen value or, for a list
+ * of values, one of them. `{}` if nothing is chosen. For the choice "all" also `{}`; in functional lists a condition
+ * with every choice.
  */
 export function defaultOptionPart(
   option: ListOption,

@@ -4,7 +4,10 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { ListBody, ListContext, OpenMode, Params, RecordForm, RecordLock, Row } from './types';
 
-/** Opens another screen and doesn't wait until it is closed. The screen gets `props` and the list's fiscal period. */
+/**
+ * Opens another screen and doesn't wait until it is closed. The screen gets `props`, and the list's fiscal period if
+ * that isn't the user's own. If the app has no such screen, the user is told.
+ */
 export function pushScreen(
   screen: string,
   props: Params,
@@ -21,15 +24,24 @@ export function pushScreen(
 }
 
 /**
- * Returns how the state of a record lets it be opened: `look` read-only, `change` with fields that can be changed,
- * `lines` with lines that can be. Checks the rights to locked and approved records, not the right to change any. The
- * caller shows the `messages`.
+ * Returns how far a record's state lets it be changed, such as a locked, approved or closed one. Users with the rights
+ * to locked or approved records may change them. The right to change records at all isn't checked here. The caller
+ * shows the `messages`.
  */
 export function recordAccess(
   row: Row,
   record: RecordForm,
   hasRight: ListContext['hasRight'],
-): { look: boolean; change: boolean; lines: boolean; messages: string[] } {
+): {
+  /** The form opens read-only. */
+  look: boolean;
+  /** Fields can be changed. */
+  change: boolean;
+  /** Lines can be changed. */
+  lines: boolean;
+  /** Why not, as texts for the user. [] if nothing is locked. */
+  messages: string[];
+} {
   const access = { look: false, change: true, lines: true };
   const messages: string[] = [];
   const applyLock = (found?: ReturnType<RecordLock>) => {
@@ -97,9 +109,9 @@ export const canChangeRow = (body: ListBody<any, any>, row: Row, list: ListConte
 type OpeningList = Pick<ListContext, 'rights' | 'hasRight' | 'fiscalPeriod'>;
 
 /**
- * Returns what a form is opened with: its mode, the record, and whether the user may change it or its lines. Without a
- * row it is a new record. `Modify` becomes `View` if he may not change the record; the reasons of its locks are shown
- * to him.
+ * Returns what a form is opened with: its mode, the record, and whether fields and lines can be changed. Without a row
+ * it is a new record. `Modify` becomes `View` without the right to change, or if the record is locked. Of the two only
+ * a lock is shown to the user.
  */
 function formParams(record: RecordForm, mode: OpenMode, row: Row | undefined, list: OpeningList): Params {
   if (!row || mode === 'New') return { mod: 'New' };
@@ -120,9 +132,9 @@ function formParams(record: RecordForm, mode: OpenMode, row: Row | undefined, li
 }
 
 /**
- * Opens a record's form and doesn't wait until it is closed; read-only if the user's rights or the record's state want
- * that. Tells the user why the form can't be opened, or the record not be changed. All ways to a record go through
- * here.
+ * Opens a record's form and doesn't wait until it is closed. The form is read-only if the user may not change the
+ * record or it is locked. Tells him why a record is locked, why the form can't be opened, or that he may not copy this
+ * record. The caller checks the right to add.
  */
 export function openRecord(
   record: RecordForm,

@@ -54,7 +54,7 @@ export class OptionValues {
 
   /**
    * Gives a value to each option that has none: the opening screen's fiscal period, what the user chose last time, or
-   * the list's own. Calls `onEach` after each of them. Reads no rows.
+   * the list's own. Calls `onEach` after each of them. Reads no rows, and asks the user nothing.
    */
   async setInitialValues(onEach: () => void): Promise<void> {
     for (const option of this.all)
@@ -84,7 +84,9 @@ export class OptionValues {
   /** Returns the name under which the option's value is stored on the device. */
   private storageKey = (option: ListOption) => `list/${this.code}/${option.key}`;
 
-  /** Sets values by key, for all tabs where an option applies to all. Reads no rows. */
+  /**
+   * Sets values by key: for all tabs if the option applies to all, else for this one. Stores nothing and reads no rows.
+   */
   private assign(values: Record<string, unknown>): void {
     const isCommon = (key: string) => Boolean(this.shared.options?.some(option => option.key === key));
     const entries = Object.entries(values);
@@ -137,8 +139,8 @@ export class OptionValues {
   }
 
   /**
-   * Returns the fiscal period of the rows if it isn't the user's present one. Undefined for his own, and for all
-   * periods together.
+   * Returns the code of the fiscal period that the rows are from, as the user or the opening screen has chosen it.
+   * Undefined if it is the user's present one, or if rows of all periods are listed.
    */
   get fiscalPeriod(): number | undefined {
     const chosen = this.requestParts(() => true).findLast(
@@ -152,7 +154,9 @@ export class OptionValues {
   requestParts = (isWanted: (option: ListOption) => boolean): RequestPart[] =>
     this.all.filter(isWanted).map(option => this.requestPartOf(option));
 
-  /** Returns what one option adds to the request; `{}` if it has no value. */
+  /**
+   * Returns what one option adds to the request, such as `{ filters: [['durum', '=', 'A']] }`; `{}` if it has no value.
+   */
   private requestPartOf(option: ListOption): RequestPart {
     const list = this.context();
     const value = list.optionValues[option.key];
@@ -161,8 +165,9 @@ export class OptionValues {
   }
 
   /**
-   * Returns the options that restrict the list other than at its start, and the switches that are on, each with a text
-   * such as "Durum: Pasif", translated. `clear` sets the option back to its start and reads the rows again.
+   * Returns what restricts the list other than at its start: options with another value, switches that are on, and the
+   * opening screen's fiscal period. Each has a translated text, such as "Durum: Pasif". `clear` sets it back to its
+   * start and reads the rows again.
    */
   activeRestrictions(list: ListContext): { key: string; text: string; clear: () => void }[] {
     const initialValueOf = (option?: ListOption) =>
@@ -191,9 +196,9 @@ export class OptionValues {
   }
 
   /**
-   * Returns which of the list's initial options leave out rows, such as passive records, and are still as they were.
-   * `text` names them for the user ("Durum: Aktif", "" if there are none); `setValues(valuesWithout)` lists these rows,
-   * too.
+   * Returns the options that still have their initial value and leave out rows by it, such as passive records. `text`
+   * names them for the user: "Durum: Aktif", "" if there are none. To list these rows, too, give `valuesWithout` to
+   * `setValues`. The user's branches are never among them.
    */
   get initialRestrictions(): { text: string; valuesWithout: Record<string, unknown> } {
     const list = this.context();
@@ -223,8 +228,8 @@ export const isChosen = (value: unknown): boolean =>
     : value !== undefined && value !== null && value !== '' && value !== false;
 
 /**
- * Returns the choice's text, not translated, or the value itself if it isn't among the choices. Of several chosen
- * values their number, such as "3". "" for a switch that is on.
+ * Returns the choice's text, not translated, or the value itself if it isn't among the choices. For a list of values
+ * their number, such as "3", but the text of a single one. "" for a switch that is on.
  */
 function describeValue(value: unknown, choices: Choice[]): string {
   if (value === true) return '';

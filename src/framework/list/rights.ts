@@ -5,7 +5,10 @@ import type { Right, Rights } from './types';
 export const hasRight = (right: Right): boolean =>
   right === true || (Boolean(right) && zxcommon.getAuth(right as string));
 
-/** Returns for each right of a list whether the user has it; false for those that the list doesn't name. */
+/**
+ * Returns for each right of a list whether the user has it: always true where the definition says `true` (everybody),
+ * false where it names none. Shows nothing: the caller tells the user what he may not do.
+ */
 export const checkRights = (rights: Rights): Record<keyof Rights, boolean> => ({
   list: hasRight(rights.list),
   view: hasRight(rights.view),

@@ -40,8 +40,8 @@ const cellTextOf = ({ body, state }: ListModel, cell: RowDesignCell, row: Row): 
   }).trim();
 
 /**
- * Returns the first amount other than 0 that a slip's row shows, without its label: "730,50". "" for rows without one,
- * and for accounts, whose balance changes.
+ * Returns the first amount other than 0 that a slip's row shows, formatted, without its label: "730,50". "" if the row
+ * shows none, and for accounts, whose balance changes by itself.
  */
 function amountOfRow(model: ListModel, row: Row): string {
   if ('bakiye' in row) return '';
@@ -58,8 +58,9 @@ function amountOfRow(model: ListModel, row: Row): string {
 }
 
 /**
- * Asks the user, naming all that would be deleted along with the record, deletes it on the server, shows the outcome
- * and reads the rows again. Asks again if something was added meanwhile. Does nothing without the right to delete.
+ * Asks the user whether to delete the record, naming what would be deleted along with it. Then deletes it on the
+ * server, shows the outcome and reads the rows again. Asks again if something was added meanwhile. Does nothing without
+ * the right to delete.
  */
 async function confirmAndRemove(model: ListModel, row: Row, list = model.context): Promise<void> {
   const { remove: removal } = model.body;
@@ -86,7 +87,8 @@ async function confirmAndRemove(model: ListModel, row: Row, list = model.context
 
 /**
  * Opens the screen in which the user designs the rows and stores the design on the server; then shows the rows in it.
- * If the server's field list hasn't been read, opens nothing and tells the user.
+ * If he leaves that screen, they stay as they are. If the server's field list hasn't been read, opens nothing and tells
+ * him.
  */
 async function openRowDesigner(model: ListModel, row: Row | undefined): Promise<void> {
   const { fields, types, design } = model.state;
@@ -103,8 +105,8 @@ async function openRowDesigner(model: ListModel, row: Row | undefined): Promise<
 }
 
 /**
- * Gives the model's context those functions that open screens and dialogs, which do nothing before. Returns the same
- * model.
+ * Gives the model's context the functions that open screens and dialogs, such as `openRecord`; before, they do nothing.
+ * Opens nothing itself. Returns the same model.
  */
 export function connectToScreen(model: ListModel): ListModel {
   const list = model.context;
@@ -124,7 +126,10 @@ export function connectToScreen(model: ListModel): ListModel {
   return model;
 }
 
-/** Returns the list's row menu, or the standard one, whatever the user may do. `allowedActions` checks that. */
+/**
+ * Returns the list's row menu or, without one, copy, view, delete and the design of rows. Includes what the user may
+ * not use: `allowedActions` leaves that out.
+ */
 function rowMenuOf(model: ListModel): ListMenu<any, any> {
   const { body } = model;
   return (
@@ -144,8 +149,9 @@ export async function pickAndRunReport(model: ListModel, row: Row): Promise<void
 }
 
 /**
- * Returns the actions of a row's menu that the user may use now: the list's own, and the choice of reports. Where a tap
- * doesn't open the record to change it, also an action for that.
+ * Returns the actions of a row's menu that the user has the right to: the list's own, and the choice of reports. Where
+ * a tap does something else than opening the record to change it, also an action for that. Whether the record is locked
+ * isn't checked.
  */
 export function rowMenuActions(model: ListModel, row: Row): ListAction<any, any>[] {
   const { body, context: list } = model;
@@ -178,9 +184,9 @@ const changesRecordAtOnce = ({ right, screen, opensRecord, reportCode }: ListAct
   right !== undefined && !screen && !opensRecord && !reportCode;
 
 /**
- * Asks the server for the row as it is now and, if it shows something else, asks the user whether to go on. Returns
- * that row and its action; the row as listed if the server doesn't answer. Undefined if the user stops, or if the
- * action is no longer possible, after telling him.
+ * Asks the server for the row as it is now and, if the list would show it differently, asks the user whether to go on.
+ * Returns that row and its action; the row as listed if the server doesn't answer. Undefined if the user stops, or
+ * after telling him that the action is no longer possible.
  */
 async function confirmCurrentRow(
   model: ListModel,
@@ -203,8 +209,8 @@ async function confirmCurrentRow(
 }
 
 /**
- * Lets the user choose an action for the row, and runs it. An action that changes the record first reads it again from
- * the server, and asks the user if it has changed. Does nothing if he may use no action.
+ * Lets the user choose an action for the row, and runs it. For an action that changes the record, reads the row again
+ * from the server before, and asks the user whether to go on if it has changed. Does nothing if he may use no action.
  */
 export async function openRowMenu(model: ListModel, row: Row): Promise<void> {
   const entries = rowMenuActions(model, row);
@@ -227,9 +233,9 @@ export async function openRowMenu(model: ListModel, row: Row): Promise<void> {
 }
 
 /**
- * Does what a tap on a row does: runs the list's `tapAction` or opens the record. If rows are being picked, hands the
- * row to the opening screen and closes the list, or selects the row where several are picked. Shows why a row can't be
- * picked.
+ * Does what a tap on a row does. In an ordinary list it runs `tapAction` or opens the record. Where one row is picked,
+ * hands it to the opening screen and closes the list; where several are, selects or deselects it. If the row can't be
+ * picked, tells the user why.
  */
 export function handleRowPress(model: ListModel, row: Row): void {
   const { body, context: list } = model;
@@ -251,8 +257,9 @@ export function handleRowPress(model: ListModel, row: Row): void {
 }
 
 /**
- * Selects a row, or takes it out of the selection. If quantities are entered and the product has variants, opens a
- * screen that asks for the quantity of each; if the user leaves it without an answer, the row isn't selected.
+ * Takes a selected row out of the selection, without a question, or selects it. For a product with variants in a list
+ * that takes quantities, opens a screen for the quantity of each variant; if the user enters none there, the row isn't
+ * selected.
  */
 async function toggleRow(model: ListModel, row: Row): Promise<void> {
   model.selection.toggle(row);
@@ -266,7 +273,10 @@ async function toggleRow(model: ListModel, row: Row): Promise<void> {
   else model.selection.toggle(row);
 }
 
-/** Returns what the add button offers; `[]` if the user may add nothing or there is no form for it. */
+/**
+ * Returns what the add button offers: the list's `addMenu` as far as the user may use it, else one action that opens
+ * the form for a new record. `[]` if he may add nothing or the app has no form for it.
+ */
 export function addActions({ body, rights }: ListModel, list: ListContext): ListAction<void, any>[] {
   if (body.addMenu) return allowedActions(body.addMenu, undefined, list);
   return rights.add && list.canOpenRecord()

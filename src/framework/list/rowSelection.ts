@@ -29,7 +29,7 @@ export class RowSelection {
   /** Whether the row is selected. */
   has = (row: Row): boolean => this.selectedRows.some(one => this.idOf(one) === this.idOf(row));
 
-  /** Returns a copy of the row with its first quantity and unit. */
+  /** Returns a copy of the row with its first quantity and unit. Doesn't select it. */
   private createRow(row: Row): Row {
     const list = this.context();
     return {
@@ -51,7 +51,10 @@ export class RowSelection {
     this.observableState.change({ selected: this.selectedRows.filter(row => !ids.has(this.idOf(row))) });
   }
 
-  /** Selects the row with its first quantity and unit or, if it is selected, takes it out of the selection. */
+  /**
+   * Selects the row with its first quantity and unit or, if it is selected, takes it out of the selection. Asks
+   * nothing. If a scanned code has found the row, the code's quantity and unit follow once the server has answered.
+   */
   toggle(row: Row): void {
     const others = this.selectedRows.filter(item => this.idOf(item) !== this.idOf(row));
     const isSelected = others.length < this.selectedRows.length;
@@ -79,7 +82,11 @@ export class RowSelection {
       this.updateRow(selectedRow, values);
   }
 
-  /** Returns whether quantity, unit and discount can be entered beside the row once it is selected. */
+  /**
+   * Returns whether quantity, unit and discount can be entered beside the row once it is selected: for products and
+   * services without variants and for lots, if the opening screen wants quantities, and where the list's definition
+   * gives one.
+   */
   takesQuantity(row: Row): boolean {
     const list = this.context();
     const { isRowChange, lots } = list.screenParams.props;
@@ -101,8 +108,8 @@ export class RowSelection {
   }
 
   /**
-   * Returns the rows that the opening screen gets: all selected ones or, where every row has a quantity field, those
-   * with a quantity. A lot without one is handed over, and the user is asked; a lot with a typed 0 isn't.
+   * Returns those of the selected rows that the opening screen gets. For lots all but those with a typed 0; where every
+   * row has a quantity field, those above 0; in other lists all. The caller hands them over.
    */
   rowsToHandOver = (selected: Row[]): Row[] => {
     if (this.context().screenParams.props.lots)
@@ -132,9 +139,9 @@ export interface LotSelection {
 }
 
 /**
- * Returns a copy of the row with what is entered beside it at first: quantity 1 in the main unit for a product or
- * service; for a lot what the line lacks beside the `others` and the lot holds, '' if that is nothing; nothing for other
- * rows.
+ * Returns a copy of the row with the quantity that is entered beside it at first. A product or service gets 1 in the
+ * main unit. A lot gets what the line still lacks after the `others`, at most what the lot holds if goods leave; '' if
+ * that is nothing. Other rows get none.
  */
 function createSelectedRow(row: Row, { lots }: { lots?: LotSelection }, others: Row[]): Row {
   const item: Row = { ...row, selected: true };

@@ -26,9 +26,9 @@ const STOPPED: SendResult = { state: 'stopped' };
 const lastChanges = new Map<string, Promise<unknown>>();
 
 /**
- * Runs `send` after all earlier changes of the same row, so that an old change can't overwrite a newer one. Returns
- * `stopped`, without sending, if the user has logged out or gone to another company or period by then; also if he logs
- * out while it is being sent, as the next user may not hear of it.
+ * Waits for all earlier changes of the same row, then runs `send`, so that an old change can't overwrite a newer one.
+ * Returns `stopped`, without sending, if the user has logged out or changed company or period by then; also if he logs
+ * out during `send`, as the next user may not hear of it.
  */
 async function sendInTurn(row: Row, send: () => Promise<SendResult>): Promise<SendResult> {
   const key = keyText(row._key);
@@ -57,9 +57,9 @@ interface RowChange {
 }
 
 /**
- * Sends a change of a listed row once, shows the outcome and reads the list again. Returns false unless the change
- * surely is stored. Without an answer, looks at the row to find out. Without a connection nothing is sent, now or
- * later.
+ * Sends a change of a listed row once, without asking the user before. Shows him the outcome and reads the list again.
+ * Without an answer, looks at the row to find out. Returns true only if the change surely is stored. Without a
+ * connection nothing is sent, now or later.
  */
 export async function sendRowChange({
   row,

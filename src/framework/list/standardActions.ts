@@ -58,7 +58,10 @@ export const designAction: ListAction = {
   run: (row, list) => list.openRowDesigner(row),
 };
 
-/** Returns a row's menu: copy, view and delete, then `moreActions`, then the design of rows. */
+/**
+ * Returns a row's menu: copy, view and delete, then `moreActions`, then the design of rows. The list leaves out what
+ * the user has no right to.
+ */
 export const defaultMenu = <R extends Row>(...moreActions: ListAction<R>[]): ListAction<R>[] => [
   copyAction,
   viewAction,
@@ -78,7 +81,7 @@ export const openMenuOnTap: ListAction = {
 
 /**
  * Returns an action that opens the form for a new record, which gets `parameters`. For the add button of a list that
- * adds several kinds of records.
+ * adds several kinds of records. By default it needs the list's right to add.
  */
 export const newRecordAction = (
   key: string,
@@ -96,7 +99,8 @@ export const newRecordAction = (
 
 /**
  * Returns an action that calls a method of the server for one row, shows the outcome and reads the rows again. It asks
- * the user before only if there is a `question`.
+ * the user before if there is a `question`, or if the row has changed since it was listed. By default it needs the
+ * list's right to change.
  */
 export const changeAction = <R extends Row>(
   key: string,
@@ -140,7 +144,8 @@ export const changeAction = <R extends Row>(
 });
 
 /**
- * Returns an action that opens the list of files attached to a row. `recordKind` is the server's name for such records.
+ * Returns an action that opens the list of files attached to a row, for users with the right to such files.
+ * `recordKind` is the server's name for such records, such as `scf2400`.
  */
 export const filesAction = (recordKind: string): ListAction => ({
   key: 'ekdosyalar',
@@ -169,7 +174,7 @@ const CODE_AND_NAME_FIELDS: Record<string, [code: string, name: string]> = {
 
 /**
  * Opens the screen with the photos of a record, and doesn't wait. With `isEnlarged` the first one is shown large at
- * once.
+ * once. `recordKind` is the server's name for such records, such as `scf_stokkart`.
  */
 export function showPhotos(
   recordKind: string,
@@ -193,8 +198,8 @@ export function showPhotos(
 }
 
 /**
- * Returns an action that opens the screen with the photos of a row's record. `recordKind` is the server's name for such
- * records.
+ * Returns an action that opens the screen with the photos of a row's record; everybody may use it. `recordKind` is the
+ * server's name for such records, such as `scf_stokkart`.
  */
 export const photosAction = (recordKind: string, text = 'Fotoğraf Yöneticisi'): ListAction => ({
   key: 'image_manager',
@@ -238,8 +243,8 @@ export function ownerName(row: Row, shownName: unknown): string {
 }
 
 /**
- * Returns a copy of the value with the row's name added, if it is the row's own record and has no name: whoever gets a
- * report then sees whose it is. Other values are returned as they are.
+ * Returns a copy of the value with the row's name added, if the value is the row's own record and has no name: whoever
+ * gets a report then sees whose it is. Other values are returned as they are.
  */
 function withName(value: any, row: Row): unknown {
   if (!hasKey(value?._key) || !sameKey(value._key, row._key) || NAME_FIELDS.some(name => name in value))
@@ -253,7 +258,7 @@ const withNames = (parameters: Params, row: Row = {}): Params =>
 
 /**
  * Returns an action that opens the page of a report, with parameters filled in from the row. The user can still change
- * them there before he runs the report.
+ * them there before he runs the report. Who may not see the report doesn't get the action.
  */
 export const reportAction = <R extends Row>(
   report_code: string,
@@ -291,7 +296,8 @@ export const actionsOnRecord = <R, L>(
 const LIST_RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 
 /**
- * Returns the actions of a menu that this user may use on this row, and whose screens the app has. `[]` without a menu.
+ * Returns the actions of a menu that the user has the right to, and whose screen, form or report he can open. `[]`
+ * without a menu. Whether the record is locked isn't checked here.
  */
 export function allowedActions<R, L>(
   menu: ListMenu<R, L> | undefined,

@@ -253,8 +253,8 @@ export const textsByValue = (texts: ValueTexts | undefined): Record<string, stri
     : texts && Object.fromEntries(Object.entries(texts).map(([letter, word]) => [letter, translate._(word)]));
 
 /**
- * Returns the translated text for a value, or the value itself if it has none. Where `texts` is a function, returns the
- * names of all keys in the value: "Ayşe, Mehmet". Keys without a name are left out.
+ * Returns the translated text for a value, "Aktif" for 'A', or the value itself if it has none. Where `texts` is a
+ * function, returns the names of all keys in the value: "Ayşe, Mehmet" for "12,15". Keys without a name are left out.
  */
 export function formatWithTexts(value: unknown, texts: ValueTexts | undefined): unknown {
   if (typeof texts !== 'function') {
@@ -270,8 +270,8 @@ export function formatWithTexts(value: unknown, texts: ValueTexts | undefined): 
 }
 
 /**
- * Returns a copy of the row with texts in place of values, and with its `shownValues`, only to be shown. What is opened or
- * picked has to be the row itself.
+ * Returns a copy of the row to be shown: with texts in place of values ("Aktif" for 'A'), and with its `shownValues`.
+ * What is opened or picked has to be the row itself.
  */
 export function rowWithTexts(
   row: Row,

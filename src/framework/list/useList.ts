@@ -39,8 +39,9 @@ const isPlainObject = (value: any): boolean =>
   !!value && typeof value === 'object' && !Array.isArray(value) && !value.field;
 
 /**
- * Returns how a list was opened, from the properties of its screen. Some have several names, as not all opening screens
- * use the same; all are understood.
+ * Returns how a list was opened, from the properties of its screen: to open records, or to pick one or several rows,
+ * and with which conditions. Without such properties it is an ordinary list. Opening screens use different names for
+ * the same property; all are understood.
  */
 export function parseScreenParams(props: Record<string, any>): ListParams {
   const { pageType, defaultParam } = props;
@@ -76,7 +77,10 @@ export function parseScreenParams(props: Record<string, any>): ListParams {
 const listRightOf = (tab: ListTab): Right =>
   tab.rights?.list ?? `${tab.listScreen!.slice(0, 3)}.${tab.listScreen}.00`.toLowerCase();
 
-/** Returns the tabs that the user may see. If he may see none, the first one, which then shows that he has no right. */
+/**
+ * Returns the tabs that are shown: the user has the right to them, the app has their screen, and their `isShown`
+ * agrees. If there are none, returns the first one, which then shows that he has no right.
+ */
 export function allowedTabs(tabs: ListTab[], params: ListParams): ListTab[] {
   const seen = tabs.filter(
     tab =>
@@ -88,8 +92,8 @@ export function allowedTabs(tabs: ListTab[], params: ListParams): ListTab[] {
 }
 
 /**
- * Returns a `baseRequest` that joins the given ones: all their conditions have to hold, and of members with the same
- * name in `params` the last one counts.
+ * Returns a `baseRequest` that joins the given ones: all their conditions have to hold. Of several sorts or fiscal
+ * periods, and of members with the same name in `params`, the last one counts.
  */
 const mergeBaseRequests =
   (...bases: ListDefinition['baseRequest'][]) =>
@@ -104,8 +108,9 @@ const mergeBaseRequests =
   };
 
 /**
- * Returns the complete definition of a tab; reads no rows. If the tab shows another list, takes that list's definition
- * with the tab's changes: its records can only be viewed, and not be deleted. Throws if the app has no such list.
+ * Returns the complete definition of a tab; asks the server nothing. If the tab shows another list, takes that list's
+ * definition with the tab's changes: it lists passive and finished records, too, and they can only be viewed. Throws if
+ * the app has no such list.
  */
 export async function loadTabDefinition(
   def: ListDefinition<any, any>,
@@ -146,7 +151,8 @@ const NO_STATE = new Observable(undefined);
 
 /**
  * Returns the logic of an open list with its tabs, and follows its state. Reads the rows at first, and again when the
- * screen comes back to the front and they may have changed. Screens that draw the rows themselves can use it, too.
+ * screen comes back to the front and they may have changed. Draws nothing: screens with rows of their own can use it,
+ * too.
  */
 export function useList(
   def: ListDefinition<any, any>,
@@ -155,11 +161,15 @@ export function useList(
 ): {
   /** Undefined until the tab's definition is loaded. */
   model: ListModel | undefined;
+  /** Undefined as long as `model` is. */
   state: ListState | undefined;
+  /** The tabs that the user may see. Undefined for a list without tabs. */
   tabs: ListTab[] | undefined;
   /** Index of the tab that is shown. */
   tab: number;
+  /** Shows another tab, and reads its rows if they are missing or may have changed. */
   setTab(index: number): void;
+  /** How the list was opened, and what its tabs have in common. */
   shared: OpenedList;
 } {
   const [shared] = useState<OpenedList>(() => ({

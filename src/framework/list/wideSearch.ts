@@ -30,8 +30,8 @@ export const hasOtherSpellings = (text: string): boolean =>
   /\s/.test(text.trim()) || spellingVariants(text).some(ways => ways.length > 1);
 
 /**
- * Returns the condition that a field's amount, rounded or cut off, is the typed one: "12,5" also finds 12.46. `[]` if
- * the word is no amount.
+ * Returns the condition that a field's amount becomes the typed one if it is rounded or cut off: "12,5" finds 12.45 to
+ * 12.59. `[]` if the word is no amount.
  */
 function amountConditions(field: string, word: string): SearchTree[] {
   if (!AMOUNT_WITH_SPACES.test(word) && !AMOUNT.test(word)) return [];
@@ -57,7 +57,7 @@ function spellingConditions(field: string, word: string): SearchTree[] {
 
 /**
  * Returns the conditions of which one has to hold if the word is in this field, either in its value or in the text
- * shown for it. `[]` if it can't be there.
+ * shown for it ("Aktif"). `[]` if it can't be there, such as a name in a field of days.
  */
 function fieldConditions(
   word: string,
@@ -77,8 +77,8 @@ function fieldConditions(
 }
 
 /**
- * Returns conditions for rows that have every word of the text, in any order and each in any of the fields. Undefined
- * for an empty text, or if a word can't be in any field.
+ * Returns conditions for rows that have every word of the text, in any order and each in any of the fields. An amount
+ * such as "10 600,00" is one word. Undefined for an empty text, or if a word can't be in any field.
  */
 export function createWideSearch(text: string, fields: SearchField[]): RequestPart | undefined {
   const words = splitWords(text.trim()).map(word => fields.flatMap(field => fieldConditions(word, field)));
