@@ -83,7 +83,10 @@ interface CodeDefinition {
 /** The menu of modes waits no longer for the company's definitions. */
 const MENU_DELAY_MS = 1000;
 
-/** Fetches the company's active barcode definitions. Undefined without an answer, of which the user isn't told. */
+/**
+ * Fetches the company's active barcode definitions with key and name; [] if it has none. Undefined without an answer or
+ * after a refusal, of which the user isn't told.
+ */
 async function fetchDefinitions(): Promise<CodeDefinition[] | undefined> {
   const filters = [{ field: 'durum', operator: '=' as const, value: 'A' }];
   const answer = await webservice.call<{ _key: unknown; kodu: string }[]>(
@@ -102,8 +105,8 @@ const buttonWidth = (text: string, hasIcon = false) =>
   26 + (hasIcon ? 30 : 0) + estimateTextWidth(text, fonts.FONTSIZEBUTTON, true);
 
 /**
- * Returns all buttons if they fit into the width, else the first ones, with room left for the button that opens the
- * others.
+ * Returns all buttons if they fit into the width (in pixels), else the first ones, with room left for the button that
+ * opens the others; [] if not even one fits.
  */
 function buttonsThatFit(buttons: readonly BarButton[], availableWidth: number): BarButton[] {
   const widths = buttons.map(({ text, icon }) => buttonWidth(translate._(text), Boolean(icon)));

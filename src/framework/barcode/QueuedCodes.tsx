@@ -8,7 +8,10 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { codeTextOf, describeCode, type QueuedCode, type ScanQueue } from './scanQueue';
 
-/** Returns why a code isn't stored, or what happens to it next; undefined if neither is known. Not translated. */
+/**
+ * Returns the text below a failed code: the question whether its large quantity is right, why it isn't stored, or what
+ * happens to it next. Undefined if none of these is known. In Turkish; the caller translates it.
+ */
 function failureText({ asks, reason, leftOut, unsent }: QueuedCode): string | undefined {
   if (asks) return 'Bu miktar doğru mu?';
   if (reason) return reason;

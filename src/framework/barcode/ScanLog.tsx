@@ -37,8 +37,9 @@ const canCorrect = ({ amount, of }: ScanLogEntry) => amount !== undefined && of 
 const comparableText = ({ name, detail, unit }: ScanLogEntry) => [name, detail, unit].join();
 
 /**
- * Returns the total quantity of the newest entry and the equal ones directly before it. Undefined if it is the only
- * one, or the one before is different.
+ * Returns the total quantity of the newest entry and those directly before it that have the same product, detail and
+ * unit: "3" after three scans of one product. Undefined if the one before is different or there is none. Warnings
+ * between them are passed over.
  */
 function totalOfRepeatedScans([newest, ...olderEntries]: readonly ScanLogEntry[]): string | undefined {
   const codes = olderEntries.filter(read => !read.isRemark);

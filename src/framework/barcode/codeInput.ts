@@ -61,8 +61,9 @@ const SHORT_CODE = /^\d{3,5}$/;
 const LOOKUP_TIMEOUT_MS = 2000;
 
 /**
- * Fetches the product that has these three to five digits as its code, and returns a text for a question: "Kod: Elma".
- * Undefined for other digits, and if there is no such product or no answer within two seconds. Shows nothing.
+ * Asks the server for the product that has these three to five digits as its code, and returns a text for a question:
+ * "Kod: Elma". Undefined for other texts, without asking, and if there is no such product or no answer within two
+ * seconds. Shows nothing.
  */
 export async function fetchProductText(digits: string): Promise<string | undefined> {
   if (!SHORT_CODE.test(digits)) return undefined;
@@ -106,8 +107,8 @@ export class CodeInput implements KeyListener {
     looksLikeQuantity(text);
 
   /**
-   * Passes the quantity typed so far to `lastScanQuantity`, if it has changed. An empty one brings back what counted
-   * before.
+   * Passes the quantity typed so far to `lastScanQuantity`, which sets it for the code that was scanned last; does
+   * nothing if it hasn't changed. An empty one brings back the quantity that counted before the typing.
    */
   private reportQuantity(quantity: string): void {
     const { lastScanQuantity } = this.options;
@@ -118,7 +119,9 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Shows the typed text in the field. After a pause (`isByHand`), passes it to `lastScanQuantity` if it is a quantity.
+   * Shows the typed text in the field. After a pause (`isByHand`), if it can only be the quantity of the code scanned
+   * before, also sets that. With `isLeaving`, as the user has pressed a button, finishes such a quantity. Takes no
+   * code: `onTyped` does.
    */
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
     const isClear = this.isQuantityAfterScan(text) && !possibleMeanings(text, this.numberRules);
@@ -134,8 +137,9 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes a finished text as a code or as the last code's quantity. Asks the user if it can be both. Does nothing if it
-   * is blank.
+   * Takes a text that the user has finished typing. If it looks like a quantity, it is that of the last code, but after
+   * the return key only if that code was scanned; then he is also asked if the digits can be a product's code.
+   * Everything else is a code. Does nothing if the text is blank.
    */
   onTyped(text: string, hasReturnKey: boolean): void {
     this.fieldText.set('');
@@ -156,8 +160,9 @@ export class CodeInput implements KeyListener {
     !!this.options.lastScanQuantity?.acceptsQuantity && looksLikeQuantity(text);
 
   /**
-   * Takes a scanned code. What was typed before it counts as the last code's quantity, this one's, or a code; else the
-   * user is told that it was ignored. If he is being asked something about a quantity, waits for his answer.
+   * Takes a scanned code, without asking about it. What was typed before it counts as the last code's quantity, this
+   * one's, or a code of its own; if it can't be any of these, the user is told that it was ignored. If he is being
+   * asked something about a quantity, waits for his answer.
    */
   onScanned(code: string, typedBefore: string): void {
     this.fieldText.set('');
@@ -176,8 +181,8 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Passes a finished quantity to `lastScanQuantity`. Asks the user first if the number is ambiguous; without an answer
-   * the quantity before counts again.
+   * Sets a finished quantity for the code that was scanned last. Asks the user first if the number is ambiguous, such
+   * as "12.500"; if he closes the question, the quantity before counts again.
    */
   private takeQuantity(text: string): void {
     const report = (quantity = '') => {
@@ -190,8 +195,9 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes digits as the last code's quantity. If they can also be a code, which the server is asked, lets the user
-   * choose. Returns false if he closes the question; the digits are dropped then.
+   * Takes digits as the last code's quantity. If they are also the code of a product, which the server is asked, lets
+   * the user choose. Returns false if he closes the question: then the digits are dropped and the quantity before
+   * counts again.
    */
   private async takeQuantityOrCode(text: string): Promise<boolean> {
     const { lastScanQuantity, numberLabel } = this.options;
@@ -208,8 +214,9 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes a text as a code, perhaps with its quantity before it ("3 8690…"). If it begins with the quantity of the code
-   * before, typed without a return key, takes that first. Asks the user if a quantity is ambiguous.
+   * Takes a text as a code, perhaps with its quantity before it ("3 8690…"). If it begins with digits typed for the
+   * code before, as in "58690123456789", takes these as that one's quantity. Asks the user if a quantity is ambiguous,
+   * such as "12.500".
    */
   private splitAndTakeCode(text: string, isScanned: boolean): void {
     // The next code can have been typed right after a quantity, without a return key between them.
@@ -232,8 +239,8 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Passes a code to the options' `takeCode`. If that can't take it now, a typed code goes back into the field, and a
-   * scanned one is dropped.
+   * Passes a code to the field's owner. If he can't take it now, as while a quantity is wrong, a typed code goes back
+   * into the field, and a scanned one is dropped. Shows nothing itself.
    */
   private takeCode(code: string, isScanned: boolean): void {
     if (this.options.takeCode(code)) {

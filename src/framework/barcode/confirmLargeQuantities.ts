@@ -4,8 +4,9 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 
 /**
- * Asks the user whether the quantities above 1000 among these rows are right; false if he says no or leaves. Returns
- * true without asking if there are none, or if he has confirmed one as large since the app was started.
+ * Asks the user whether the quantities above 1000 among these rows are right, all in one question; false if he says no
+ * or leaves. Returns true without asking if there are none, or none above the largest that he has confirmed since the
+ * app was started. Changes no quantity.
  */
 export async function confirmLargeQuantities(
   rows: readonly { no: string; miktar?: string }[],

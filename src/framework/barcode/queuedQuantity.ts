@@ -14,9 +14,9 @@ interface QueuedQuantity extends LastScanQuantity {
 }
 
 /**
- * Returns an object that takes the quantity typed for a scanned product before the server has answered. While codes are
- * waiting, the quantity joins them in the queue, whose owner has to call `applyQueuedQuantity` when its turn comes;
- * else it is set at once.
+ * Returns an object that takes the quantity typed for a scanned product, also before the server has answered. While
+ * codes are waiting, the quantity joins them in the queue, whose owner has to call `applyQueuedQuantity` when its turn
+ * comes; else it is set at once. Shows nothing.
  */
 export function createQueuedQuantity(
   queue: ScanQueue<any>,

@@ -17,8 +17,9 @@ const CHANGE_TIMEOUT_MS = 30 * SECONDS;
 const READ_TIMEOUTS_MS = [4 * SECONDS, 10 * SECONDS, CHANGE_TIMEOUT_MS];
 
 /**
- * Calls the server without showing messages. An ended login counts as "not sent", so that the call is repeated after
- * the next login.
+ * Calls the server once, without showing messages. If the login has ended, returns "unknown" with `unsent`, as for a
+ * call that never left the device, so that the caller repeats it after the next login. `ms`: how long to wait for the
+ * answer, usually 30 seconds.
  */
 async function sendSilently(method: string, args: Row, ms = CHANGE_TIMEOUT_MS): Promise<CallOutcome> {
   // No messages: the list of codes shows how each of them fares.
@@ -53,8 +54,9 @@ export class ScanCalls {
     this.transport.send(method, args, READ_TIMEOUTS_MS[0]);
 
   /**
-   * Calls the server without messages. A call that never left the device is repeated until it is answered or the screen
-   * closes. One that was sent without an answer is repeated only with `onlyReads`, twice: a change would count double.
+   * Calls the server without messages or questions. A call that never left the device is repeated until it is answered
+   * or the screen closes. One that was sent without an answer is repeated only with `onlyReads`, twice: a change would
+   * count double, so "unknown" comes back. `startedCall`: the first try, if it is under way already.
    */
   async callWithRetry(
     method: string,

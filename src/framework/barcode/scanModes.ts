@@ -69,8 +69,8 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
 ];
 
 /**
- * Splits "3 8690123456789" into quantity and code. `miktar` is undefined if no quantity stands before the code; `no` is
- * the whole text then.
+ * Splits "3 8690123456789" into `miktar`, the quantity, and `no`, the code. If no quantity stands before the code,
+ * `miktar` is undefined and `no` the whole text without blanks around it.
  */
 export function parseQuantityAndCode(text: string): { no: string; miktar?: string } {
   const [, quantity = '', no] = /^(\S+)\s+(\S.*)$/s.exec(text.trim()) ?? [];
@@ -80,9 +80,9 @@ export function parseQuantityAndCode(text: string): { no: string; miktar?: strin
 }
 
 /**
- * Returns the entry of a read or typed code, which the caller adds to the scan queue; undefined if the text is blank. A
- * quantity within `text` counts before the field's `quantity`. `definitionKey` names the company's own barcode
- * definition.
+ * Returns what is to be sent for a read or typed code; the caller adds it to the scan queue. Undefined if the text is
+ * blank. A quantity within `text` ("3 8690…") counts before the field's `quantity`; without either it is mostly 1,
+ * depending on the mode. `definitionKey`: the company's own barcode definition, with which blanks belong to the code.
  */
 export function createScanEntry(
   mode: ScanMode,

@@ -176,8 +176,9 @@ export class ScanQueue<Kind extends string = string> {
   ) {}
 
   /**
-   * Adds a code, to be sent in the background after those before it. An unusually large quantity isn't sent: it plays a
-   * sound and counts as failed until the user confirms it with `retry`.
+   * Adds a code, to be sent in the background after those before it. A quantity above 1000, and above all that the user
+   * has confirmed since the app was started, isn't sent: it plays a sound and counts as failed until he confirms it
+   * with `retry`.
    */
   add(kind: Kind, entry: ScanEntry): void {
     this.finishTyping();
@@ -190,8 +191,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Puts codes of a stored draft before the present ones and sends them in the background. Those that had failed stay
-   * failed until `retry`.
+   * Puts codes of a stored draft before the present ones and sends them in the background, without asking. Those that
+   * had failed aren't sent before `retry`.
    */
   restore(codes: readonly Omit<QueuedCode<Kind>, 'id'>[]): void {
     const scans = codes.map(one => {
@@ -214,8 +215,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Sends a failed code again in the background; does nothing for others. Counts as the user's confirmation if its
-   * quantity is unusually large: he isn't asked.
+   * Sends a failed code again in the background; does nothing for others. If it had failed for its large quantity, this
+   * counts as the user's confirmation: he isn't asked.
    */
   retry(id: number): void {
     const scan = this.findCode(id);
@@ -248,8 +249,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Replaces the text of a queued code, also while it waits to be sent. Returns false, and changes nothing, if the code
-   * has failed or is no longer in the queue.
+   * Replaces the text of a queued code that isn't stored yet; its quantity stays. Returns false, and changes nothing,
+   * if the code has failed or is no longer in the queue.
    */
   replaceCode(id: number, newCode: string): boolean {
     const scan = this.findCode(id);
@@ -273,8 +274,9 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Returns the log entry of what was scanned last; for a code that is queued or has failed, one made of that code. If
-   * it was removed, the newest stored code. Undefined if there is none.
+   * Returns what the screen shows of the code that was scanned last: name, quantity and unit. Made of the code itself
+   * as long as it is queued or has failed. If the user has removed it, the newest stored one. Undefined if there is
+   * none.
    */
   get lastScan(): ScanLogEntry | undefined {
     const id = this.typedQuantity.get()?.scanId ?? this.lastScanId;
@@ -317,8 +319,9 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Sets the quantity of `lastScan` while the user types it; it is sent after a pause of two seconds. An empty text
-   * brings back the previous quantity. Does nothing if nothing was scanned.
+   * Sets the quantity of the code that was scanned last while the user types it, in place of the present one; it is
+   * sent after a pause of two seconds. An empty text brings back the previous quantity. Does nothing if nothing was
+   * scanned. Tells the user if this code's quantity can't be changed.
    */
   typeQuantity(text: string): void {
     const { lastScan } = this;
@@ -345,7 +348,10 @@ export class ScanQueue<Kind extends string = string> {
     this.setQuantityOf(logEntry, quantity);
   }
 
-  /** Sends the quantity that waits for further digits, without waiting for them. Does nothing if there is none. */
+  /**
+   * Sends the quantity that waits for further digits in the background, without waiting for them. Does nothing if there
+   * is none. A quantity above 1000 that the user hasn't confirmed counts as failed instead.
+   */
   private sendTypedQuantity(): void {
     clearTimeout(this.typingTimer);
     this.typingTimer = undefined;
@@ -356,9 +362,9 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Sets the quantity of a scanned code. If the code is still queued, the quantity is noted there and sent after it;
-   * else a correction is queued, with `sendsFirst` before all other codes. Tells the user if the quantity can't be
-   * changed.
+   * Sets the quantity of a scanned code, in place of the present one. If the code is still queued, the quantity is
+   * noted there and sent after it; else a correction is queued, with `sendsFirst` before all other codes. Tells the
+   * user if the quantity can't be changed. Does nothing if it is the same or undefined.
    */
   private setQuantityOf(
     { id, name }: Pick<ScanLogEntry, 'id' | 'name'>,
@@ -421,8 +427,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Adds an entry to the log on the screen and returns its id. If `id` is that of an entry, changes that one instead.
-   * Sends nothing.
+   * Adds an entry to the log on the screen, as the newest, and returns its id. If `id` is that of an entry, changes
+   * only the given fields of that one instead. Sends nothing.
    */
   writeLog(text: Partial<ScanLogText>, id = nextTimestamp()): number {
     const entries = this.log.get();
@@ -443,8 +449,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Waits until every code is stored or has failed; `failedCodes` tells which have. Before that, sends a quantity that
-   * is being typed, and tries codes again that failed without a connection.
+   * Waits until every code is stored or has failed, without a message; `failedCodes` tells which have. Before that,
+   * sends a quantity that is being typed, and tries codes again that failed without a connection.
    */
   async waitUntilSent(): Promise<void> {
     this.finishTyping();
@@ -458,7 +464,10 @@ export class ScanQueue<Kind extends string = string> {
     this.codes.set(this.codes.get().map(scan => (scan.id === id ? { ...scan, ...changes } : scan)));
   }
 
-  /** Sends all waiting codes in the background. Does nothing if that is under way. */
+  /**
+   * Sends all waiting codes in the background, one after the other, and returns at once. Does nothing if that is under
+   * way, or while the queue is paused.
+   */
   private startSending(): void {
     this.sending ??= this.sendAll().finally(() => {
       this.sending = undefined;
@@ -480,8 +489,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Waits until the codes that were read up to this time are stored or have failed. Returns undefined if there is
-   * nothing to wait for.
+   * Waits until the codes that were read up to this time are stored or have failed. Sends nothing itself. Returns
+   * undefined if there is nothing to wait for; codes that a paused queue holds back don't count.
    */
   waitForCodesBefore(time: number): Promise<void> | undefined {
     const areOlderCodesDone = () => {
@@ -495,7 +504,8 @@ export class ScanQueue<Kind extends string = string> {
 
   /**
    * Sends waiting codes one after the other until none is left. Stored ones leave the queue; those that fail stay, with
-   * a sound. Those that failed for lack of a connection or login are sent again once it is back.
+   * a sound, while the others go on. Those that failed for lack of a connection or login are sent again once it is
+   * back.
    */
   private async sendAll(): Promise<void> {
     for (;;) {
@@ -528,7 +538,10 @@ export class ScanQueue<Kind extends string = string> {
     }
   }
 
-  /** Takes a stored code out of the queue. If the user has typed a quantity for it meanwhile, queues that next. */
+  /**
+   * Takes a stored code out of the queue, and with it the same code if it was refused before in another mode. If the
+   * user has typed a quantity for it meanwhile, queues that as the next to be sent.
+   */
   private completeCode(scan: QueuedCode<Kind>): void {
     // If the same code was refused before in another mode, that failure is settled now.
     const refused = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, scan));
@@ -552,8 +565,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Waits until there is a connection, then sends the `unsentCodes` again. If the queue is paused, they wait for
-   * `resume`.
+   * Waits until there is a connection, three seconds at least, then sends the codes again that failed for lack of one,
+   * without asking. Leaves out those that the user has gone on without. If the queue is paused, they wait for `resume`.
    */
   private async retryWhenOnline(): Promise<void> {
     do await scanTransport.waitBeforeRetry();
@@ -562,7 +575,10 @@ export class ScanQueue<Kind extends string = string> {
     for (const { id } of this.unsentCodes) this.retry(id);
   }
 
-  /** Sends a code again once the user has logged in anew, unless he has left it out by then. Doesn't wait for that. */
+  /**
+   * Sends a code again once there has been a new login, unless the user has gone on without it by then. Returns at
+   * once. `failedLoginSerial`: the login in which it failed.
+   */
   private retryAfterLogin(id: number, failedLoginSerial: number): void {
     const retryIfLoggedIn = () => {
       if (data.reloginNumber === failedLoginSerial && !this.isPaused) return;

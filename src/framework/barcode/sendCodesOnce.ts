@@ -31,9 +31,10 @@ const unansweredCodes = new WeakMap<Row, SentCodes>();
 export const isUnanswered = (entry: Row): boolean => unansweredCodes.has(entry);
 
 /**
- * Sends codes into the open record. If an earlier try had no answer, reads the record first, and sends nothing if that
- * try has stored them. The caller shows a refusal. Undefined if the editing session can't be restored, after telling
- * the user, or if he doesn't want them after all.
+ * Sends codes into the open record, or only into its `line`. If an earlier try had no answer, reads the record first,
+ * and sends nothing if that try has added them. May ask the user about quantities of lots. The caller shows a refusal.
+ * Undefined, and nothing is sent, if he declines such a question or the editing session can't be rebuilt, which he
+ * knows.
  */
 export async function sendCodesOnce(
   context: EditContext,
@@ -47,9 +48,9 @@ export async function sendCodesOnce(
 }
 
 /**
- * Sends the codes, unless the record shows that an earlier try without an answer has stored them. The caller shows a
- * refusal. Undefined if the editing session can't be restored, after telling the user, or if he doesn't want them after
- * all.
+ * Sends the codes, unless the record shows that an earlier try without an answer has added them. May ask the user about
+ * quantities of lots. The caller shows a refusal. Undefined, and nothing is sent, if he declines such a question or the
+ * editing session can't be rebuilt, which he knows.
  */
 async function sendUnlessStored(
   context: EditContext,
@@ -81,8 +82,9 @@ async function sendUnlessStored(
 }
 
 /**
- * Returns the codes whose products are on none of the lines changed since `linesBefore`. [] if no line has changed, as
- * all codes are sent again then. Asks the server for each product; codes without an answer are only shown to the user.
+ * Returns the codes whose products are on none of the lines changed since `linesBefore`, each with the text to show. []
+ * if no line has changed, as all codes are sent again then. Asks the server for each product. Codes for which it
+ * doesn't answer aren't returned: the user is told to look for them himself.
  */
 async function findMissingCodes(
   { app, session }: EditContext,

@@ -13,7 +13,7 @@ export const findBarcodeOfUnit = (
 
 /**
  * Returns the weight in the code of a scales label, such as "1.25"; it stands behind the product's digits.
- * `lookupResult` is the server's answer to the code. Undefined for all other codes.
+ * `lookupResult`: the server's answer to the code, which the caller has asked for. Undefined for all other codes.
  */
 export function parseWeight(code: string, lookupResult: BarcodeResult): string | undefined {
   const barcode = code.length === 13 ? findBarcodeOfUnit(code, lookupResult) : undefined;

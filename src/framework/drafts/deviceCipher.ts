@@ -25,7 +25,10 @@ function decryptBytes(key: Uint8Array, bytes: Uint8Array): string | undefined {
 export class DeviceCipher {
   constructor(private readonly owner: string) {}
 
-  /** Returns the encrypted text, which is different each time. */
+  /**
+   * Returns the encrypted text, which is different each time. Only this device can decrypt it, for the same owner.
+   * Fails with an error if the device's protected storage can't be read at the moment.
+   */
   async encrypt(text: string): Promise<string> {
     const key = await deriveDeviceKey(this.owner);
     // Made without a random generator, which phones lack. A nonce only has to be different each time.
@@ -38,6 +41,7 @@ export class DeviceCipher {
 
   /**
    * Returns the decrypted text; undefined if it is damaged, or was encrypted for another owner or on another device.
+   * Fails with an error if the device's protected storage can't be read at the moment.
    */
   async decrypt(encrypted: string): Promise<string | undefined> {
     const key = await deriveDeviceKey(this.owner);

@@ -81,9 +81,9 @@ export class Draft<H> {
   }
 
   /**
-   * Returns the drafts of this kind that the user has left on the device and no open record uses, newest first. The
-   * caller must delete or release each of them. Drafts of another release that can't be read are left out, and the user
-   * is told.
+   * Returns the drafts of this kind that the user has left on the device and no open record uses, newest first; [] if
+   * there are none. Asks nothing: the caller must delete or release each of them. One that is damaged comes with the
+   * state "damaged"; one in another release's format is left out, and the user is told.
    */
   static async findUnused<H>(kind: string, description?: string): Promise<StoredDraft<H>[]> {
     const folder = new EncryptedFolder(kind, description);
@@ -104,8 +104,8 @@ export class Draft<H> {
   }
 
   /**
-   * Returns the newest stored draft with its content, without asking the user, or a new and empty one if there is none.
-   * Older ones stay on the device. Leaves out drafts that can't be read.
+   * Returns the newest stored draft with its content, without asking the user, or a new and empty one, without `head`
+   * and `list`, if there is none. Older ones stay on the device. Passes over drafts that can't be read.
    */
   static async resumeNewest<H>(
     kind: string,
@@ -122,8 +122,8 @@ export class Draft<H> {
     (await new EncryptedFolder(kind).names()).length > 0;
 
   /**
-   * Reads the stored state. If that isn't possible, returns an empty one with the state "damaged"; "cut" if only its
-   * end is missing.
+   * Reads the stored state from the device. If that isn't possible, returns an empty one with the state "damaged";
+   * "cut", with what there is, if the end of the list is missing or the last changes found no room. Shows nothing.
    */
   private async read(): Promise<StoredDraft<H>> {
     this.index = await this.folder.read<Index<H>>(this.id);
@@ -159,8 +159,9 @@ export class Draft<H> {
     });
 
   /**
-   * Stores the newest state, and again as long as newer ones have come meanwhile. Calls `onStorageChange` if the device
-   * has no room any more, or has again.
+   * Stores the newest state on the device when the user pauses, and again as long as newer ones have come meanwhile. If
+   * there is no room, keeps the old state and marks it as incomplete. Calls `onStorageChange` when that begins or ends.
+   * Never fails.
    */
   private async writeAll(): Promise<void> {
     while (this.readNextState) {
@@ -187,8 +188,8 @@ export class Draft<H> {
   }
 
   /**
-   * Returns the list divided into chunks of at most four entries. Chunks without a change are the same objects as
-   * before, so that they aren't written again.
+   * Returns the list divided into chunks of at most four entries, in their order. Stores nothing. Chunks without a
+   * change are the same objects as before, so that they aren't written again.
    */
   private splitIntoChunks(list: readonly unknown[]): DraftChunk[] {
     const last = this.chunks.at(-1);
@@ -215,8 +216,8 @@ export class Draft<H> {
   }
 
   /**
-   * Stores a state and deletes the chunks that it no longer needs. If the device has no room, returns false and keeps
-   * the old state.
+   * Stores a state on the device and deletes the chunks that it no longer needs. Returns false, without a message, if
+   * the device has no room; the old state stays then.
    */
   private async write({ head, list = [] }: DraftState<H>): Promise<boolean> {
     const old = this.chunks;
@@ -247,7 +248,10 @@ export class Draft<H> {
     await this.folder.write(this.id, this.index);
   }
 
-  /** Deletes all that is stored of this draft. */
+  /**
+   * Deletes all that is stored of this draft, without asking. The draft can still be used: the next `save` stores it
+   * again.
+   */
   private async removeFromDevice(): Promise<true> {
     // The index is deleted first: if the app dies meanwhile, chunks without an index are ignored.
     const names = (await this.folder.names()).filter(name => draftIdOf(name) === this.id).sort();
@@ -277,8 +281,8 @@ export class Draft<H> {
   }
 
   /**
-   * Ends the use of the draft and leaves it on the device, where it is offered again. Returns at once; with `after`,
-   * ends the use only when that has settled.
+   * Ends the use of the draft: writes the newest state and leaves it on the device, where it is offered again. Later
+   * calls of `save` do nothing. Returns at once; with `after`, ends the use only when that has settled.
    */
   release(after?: Promise<unknown>): void {
     const end = async () => {
@@ -295,8 +299,8 @@ export class Draft<H> {
   }
 
   /**
-   * Stores the newest state without delay, and waits until it is on the device. Doesn't fail if there is no room:
-   * `isStored` says so.
+   * Stores the newest state passed to `save` without delay, and waits until it is on the device. Doesn't fail and shows
+   * nothing if there is no room: `isStored` is false then.
    */
   waitUntilWritten = async (): Promise<void> => {
     this.isUrgent = true;

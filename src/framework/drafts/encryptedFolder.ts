@@ -73,7 +73,10 @@ const largeTextName = (path: string, id: string) => `${path}-${id}`;
 const largeTextNames = async (path: string): Promise<string[]> =>
   (await largeTexts.listNames()).filter(name => name.startsWith(largeTextName(path, '')));
 
-/** Deletes stored values and their large texts. */
+/**
+ * Deletes values from the device, with their large texts, without asking. `paths`: their names in the storage. Does
+ * nothing for those that aren't there.
+ */
 async function removeWithLargeTexts(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
     await storage.remove(path);
@@ -88,8 +91,9 @@ const MAX_TRIES = 3;
 let deviceNamePromise: Promise<string | undefined> | undefined;
 
 /**
- * Returns a part of all storage names that stands for the device's key. What was encrypted with another key has other
- * names, and is never overwritten. Returns undefined, after telling the user, if the key can't be read.
+ * Returns a part of all storage names that stands for the device's key, always the same on one device. What was
+ * encrypted with another key has other names, and is never overwritten. Returns undefined, after telling the user, if
+ * the key can't be read after three tries.
  */
 const deviceName = (): Promise<string | undefined> => {
   deviceNamePromise ??= (async () => {
@@ -111,8 +115,9 @@ const OTHER_KEY =
 const undecryptable = new Set<string>();
 
 /**
- * Asks the user whether to delete values that this device can't decrypt, once for all that are found while the question
- * is open. They stay unless he agrees.
+ * Asks the user once, for all values that are found while the question is open, whether to delete those that this
+ * device can't decrypt, and deletes them if he agrees. They stay if he says no or closes the question. Asks nothing for
+ * an empty list.
  */
 async function askToDeleteUndecryptable(names: readonly string[]): Promise<void> {
   const isAsked = undecryptable.size > 0;
@@ -163,7 +168,7 @@ export class EncryptedFolder {
 
   /**
    * Runs a step after all earlier ones, and returns its result; `pathOf` gives the storage name of a value. If the
-   * device's key can't be read, runs nothing and returns `resultWithoutKey`.
+   * device's key can't be read, runs nothing, tells the user the first time, and returns `resultWithoutKey`.
    */
   private withPath<T>(
     resultWithoutKey: T,
@@ -178,7 +183,10 @@ export class EncryptedFolder {
     });
   }
 
-  /** Once after each login, asks the user about values that this device can't decrypt. Doesn't wait for his answer. */
+  /**
+   * Once after each login, looks for values of this folder that the device can't decrypt, and asks the user whether to
+   * delete them. Doesn't wait for his answer. Asks nothing if there are none.
+   */
   private async checkForUndecryptable(pathOf: (name: string) => string): Promise<void> {
     const mine = `${this.namePrefix}${data.loginNumber}`;
     // After a logout nothing can be decrypted, and there is nobody to ask.
@@ -190,7 +198,8 @@ export class EncryptedFolder {
   }
 
   /**
-   * Returns the names of all stored values, as they were given to `write`. [] also if the device's key can't be read.
+   * Returns the names of all stored values, as they were given to `write`. [] if there are none, or if the device's key
+   * can't be read.
    */
   names = (): Promise<string[]> =>
     this.withPath<string[]>([], async pathOf => {
@@ -200,7 +209,10 @@ export class EncryptedFolder {
         .map(name => name.slice(place.length));
     });
 
-  /** Returns a stored value. Undefined if there is none, or after telling the user that it can't be read. */
+  /**
+   * Reads a stored value from the device and decrypts it. Undefined if there is none, or if it can't be read; the user
+   * is told only then. Large texts in it, such as photos, that can't be read are null.
+   */
   read = <T>(name: string): Promise<T | undefined> =>
     this.withPath<T | undefined>(undefined, async pathOf => {
       const sealed = await storage.get(pathOf(name));
@@ -230,8 +242,9 @@ export class EncryptedFolder {
   unreadableDeleted = (name: string): Promise<boolean> | undefined => openNotices.get(this.namePrefix + name);
 
   /**
-   * Tells the user that a value of another release can't be read, and deletes it once he has confirmed that. Returns at
-   * once. Keeps a new value that was stored meanwhile.
+   * Tells the user that a value in another release's format can't be read, and deletes it once he has pressed "Tamam".
+   * Returns at once. A new value that was stored under the name meanwhile stays. Doesn't tell him twice at the same
+   * time.
    */
   private showUnreadable(name: string, path: string, encrypted: string, about: string): void {
     if (this.unreadableDeleted(name)) return;
@@ -281,8 +294,8 @@ export class EncryptedFolder {
   }
 
   /**
-   * Encrypts a value with its large texts and stores it on the device. Returns false, without a message, if there is no
-   * room.
+   * Encrypts a value with its large texts and stores it on the device, in place of the old one. Returns false, without
+   * a message, if there is no room or storing fails.
    */
   private async tryToStore(path: string, { text, largeParts }: SplitValue): Promise<boolean> {
     try {

@@ -130,8 +130,8 @@ export async function offerDrafts<H extends DraftInfo>(
 }
 
 /**
- * Tells the user that the device has no room for his input, in a dialog, or has room again. Doesn't wait until he has
- * read it.
+ * Tells the user that the device has no room for what he enters, in a dialog, or, with `isStored`, by a passing message
+ * that it has room again. Returns at once.
  */
 export function showStorageState(app: Pick<AppServices, 'askUser' | 'showMessage'>, isStored: boolean): void {
   const full =

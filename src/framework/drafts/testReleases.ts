@@ -37,8 +37,8 @@ const clockAt = (time: number, now = machine()) =>
   jest.spyOn(Date, 'now').mockImplementation(() => time + machine() - now);
 
 /**
- * Starts the app at this time, for the same user on the same device. Replaces everything that is stored on the device
- * by `stored`, and resets the demo company.
+ * Plays a start of the app at this time, logged in as the same user on the same device. Replaces everything that is
+ * stored on the device by `stored`, and resets the demo company.
  */
 async function startApp(time: number, stored: Record<string, string> = {}): Promise<void> {
   clockAt(time);

@@ -54,8 +54,8 @@ export class AdditionSender {
   private lastCheck: Promise<unknown> = Promise.resolve();
 
   /**
-   * `onDoubled` is called with a sum that has grown by more than was sent, if the network can have sent a quantity
-   * twice.
+   * Prepares the sending; nothing is sent or read yet. `onDoubled` is called with a sum that has grown by more than was
+   * sent, if the network can have sent a quantity twice; nothing is corrected by itself.
    */
   constructor(
     private readonly fetchSums: FetchSums,
@@ -76,8 +76,9 @@ export class AdditionSender {
   }
 
   /**
-   * Returns what a sum is before the next addition. Only asks the server if that doesn't follow from what was sent.
-   * Undefined if it can't be read now. Call it early to save the user the wait.
+   * Returns what a sum on the server, such as the counted pieces of a product, is before the next addition. Asks the
+   * server only if that doesn't follow from what was sent. Undefined if it can't be read now; the user isn't told. Call
+   * it early to save him the wait.
    */
   fetchExpectedSum(name: string): Promise<Big | undefined> {
     const earlierSum = this.sumsAtLastCheck.get(name);
@@ -88,8 +89,8 @@ export class AdditionSender {
   }
 
   /**
-   * Notes that a quantity is in the sum, so that a larger one is expected from now on. Does nothing if the sum isn't
-   * known.
+   * Notes in memory that the server has added a quantity to a sum, so that a larger one is expected from now on. Sends
+   * nothing. Does nothing if the sum isn't known.
    */
   private noteAdded(name: string, quantity: Big): void {
     const expected = this.expectedSums.get(name);
@@ -102,8 +103,9 @@ export class AdditionSender {
 
   /**
    * Reads a sum, and returns whether this quantity has been added since it was `sumBefore`: true if it has grown by
-   * exactly that, false if it hasn't changed. Undefined if it can't be read, or a colleague adds to it as well.
-   * `isRefused`: the server has refused the quantity, so less growth than that isn't from it.
+   * exactly that, false if it hasn't changed. Undefined if that can't be told: a sum is missing, it has changed by
+   * another quantity, or a colleague adds to it as well. `isRefused`: the server has refused the quantity, so less
+   * growth than that isn't from it.
    */
   async fetchWasAdded(
     name: string,
@@ -122,8 +124,9 @@ export class AdditionSender {
   }
 
   /**
-   * Adds a quantity to its sum on the server. Without an answer reads the sum, and sends the quantity once more if it
-   * isn't in (not with `isRetry`). Shows nothing: the result says whether it is in, or that this is unsure.
+   * Notes a quantity on the device and adds it to its sum on the server. Without an answer reads the sum, and sends the
+   * quantity once more if it isn't in (not with `isRetry`). Shows and asks nothing. `outcome` is "done" if it is in;
+   * else `isAdded` tells whether it is in all the same, and `isUnsure` that nobody knows.
    */
   async send(addition: Addition, isRetry = false): Promise<AdditionResult> {
     const { name, quantity, notePending, send } = addition;
@@ -160,8 +163,8 @@ export class AdditionSender {
   }
 
   /**
-   * Reads the sums again, and calls `onDoubled` for each to which the network has added a quantity twice. Never fails:
-   * what can't be read is checked the next time.
+   * Reads sums again to which the network can have added a quantity twice, and calls `onDoubled` for each where it has.
+   * Corrects and shows nothing itself. Never fails: what can't be read is checked the next time.
    */
   checkForDoubled(): Promise<unknown> {
     this.sumsAtLastCheck = new Map([...this.sumsAtLastCheck, ...this.expectedSums]);
@@ -175,8 +178,9 @@ export class AdditionSender {
   }
 
   /**
-   * Compares sums on the server with what was sent, and calls `onDoubled` for those that are too large. Sums that can't
-   * be read now, or can still change by a late call, stay for the next check.
+   * Reads these sums from the server, compares them with what was sent, and calls `onDoubled` for those that are too
+   * large by no more than was sent. Corrects nothing. Sums that can't be read now, or can still change by a late call,
+   * stay for the next check.
    */
   private async compareSums(sent: [string, SentAdditions][]): Promise<void> {
     const expectedSums = await Promise.all(sent.map(([, { expectedSum }]) => expectedSum));

@@ -4,7 +4,7 @@ import { toBigOrZero } from '@/core/numbers';
 
 /**
  * Returns a value as text in one spelling, for comparing: a record as its key, 2.50 as 2.5, 08:30:00 as 08:30, texts in
- * capitals, a list's items with commas between, and 0 or nothing as "".
+ * capitals, and 0 or nothing as "". A list gives its items in their order, with commas between.
  */
 function normalize(value: unknown): string {
   if (Array.isArray(value)) return value.map(normalize).join();
@@ -58,8 +58,9 @@ export const isChangedTo = (sent: unknown, stored: unknown, before: unknown): bo
   isSameValue(sent, stored) || (isRounded(sent, stored) && !isSameValue(stored, before));
 
 /**
- * Returns in how many fields and lines a stored record agrees with what was sent, and in how many it differs. Fields
- * that are empty in either, and those in `serverFilled`, don't count.
+ * Returns in how many fields and lines a stored record agrees with what was sent, and in how many it differs: `[5, 1]`.
+ * Other spellings and rounding count as agreement. Fields that are empty in either, and those in `serverFilled`, don't
+ * count. If the stored record has no table of lines, as in a list's row, its lines agree.
  */
 function countAgreements(
   sent: Row,
@@ -100,8 +101,8 @@ function isClearlyDifferent(one: unknown, other: unknown): boolean {
 
 /**
  * Returns whether a stored record is probably the one that was sent: more than twice as many fields and lines agree as
- * differ, and none of `amountFields` differs by more than rounding. Always true if it has the same number (in one of
- * `serverFilled`).
+ * differ, and none of `amountFields` differs by more than 1 %. Always true if it has the same number in one of
+ * `serverFilled`, the fields that the server may change.
  */
 export function isNearMatch(
   sent: Row,
@@ -134,8 +135,8 @@ export function isOtherRecord(
 }
 
 /**
- * Returns whether one of the stored lines has all values of this line, in any spelling (`isSameValue`). If the line has
- * a key, only the stored line with that key counts. Tables within the line aren't compared.
+ * Returns whether one of the stored lines has all values of this line, in any spelling (2.50 and "2.5"); it may have
+ * more. If the line has a key, only the stored line with that key counts. Tables within the line aren't compared.
  */
 export const isAmong = (line: Row, stored: readonly Row[]): boolean =>
   stored.some(

@@ -63,9 +63,9 @@ export const noteRecordOfRequest = (listMethod: string, key: unknown, { at }: Pe
 const parseTime = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime();
 
 /**
- * Returns times of the device as texts on the server's clock, `end` as the last one, after asking the server for its
- * time. Returns the failed outcome if it doesn't answer. As the server tells whole seconds, `moments` can come back a
- * little early and `end` a little late.
+ * Returns times of the device as texts on the server's clock ("2026-03-01 08:30:05"), `end` as the last one, after
+ * asking the server for its time. Returns the failed outcome, without a message, if it doesn't answer. As the server
+ * tells whole seconds, `moments` can come back a little early and `end` a little late.
  */
 export async function fetchServerTimes(
   call: ServerCall,
@@ -99,8 +99,9 @@ const loginAndList = (listMethod: string) => `${data.loginNumber} ${listMethod}`
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/;
 
 /**
- * Returns the result of a search by time. If nothing was found, adds `verifyNotFound`, which asks the server whether
- * this list can be searched by time at all. If it can't, only the user can tell.
+ * Returns the result of a search by time unchanged if something was found. Else adds `verifyNotFound`, which the caller
+ * can call: it asks the server whether this list can be searched by time at all. If not, its result says that only the
+ * user can tell.
  */
 export const withTimeSearchCheck = (
   call: ServerCall,
@@ -129,8 +130,8 @@ export const withTimeSearchCheck = (
       };
 
 /**
- * Reads all rows of a list that were stored between two server times, whoever has stored them. Returns the failed
- * outcome if one of the pages can't be read. Shows no message.
+ * Reads all rows of a list that were stored between two server times, in all fiscal periods, whoever has stored them.
+ * [] if there are none. Returns the failed outcome, without a message, if one of the pages can't be read.
  */
 export async function fetchRowsStoredBetween(
   call: ServerCall,
@@ -173,9 +174,10 @@ export async function fetchRowsStoredBetween(
 }
 
 /**
- * Searches the server for a new record that was sent, by user, time and content. `matches`: it is stored, perhaps
- * twice. `candidates`: records that fit only nearly. Neither: it isn't there. Undefined: the server can't be asked now.
- * `isStored`: it is known to be stored, so only duplicates matter. Shows nothing.
+ * Searches the server for a new record that was sent, by user, time and content; shows nothing. Returns it in
+ * `matches`, several if it was stored twice; in `candidates` if records fit only nearly, so that the user has to tell;
+ * `{ matches: [] }` if it isn't there; undefined if the server can't be asked now. `isStored`: it is known to be
+ * stored, so only duplicates matter.
  */
 export async function findSentRecord(
   call: ServerCall,

@@ -2,8 +2,8 @@ import { keyOf, keyText, type Row } from '@/core/keys';
 import { isSameValue } from './compare';
 
 /**
- * Returns the groups, with those joined that have a field in common: an amount with its rate, and the rate with the
- * amount in lira, become one group of three.
+ * Returns the groups, with those joined that have a field in common, also through a third one: `[['amount', 'rate'],
+ * ['rate', 'lira']]` becomes one group of three. Each field is in one group only.
  */
 export function joinGroups(groups: readonly (readonly string[])[]): string[][] {
   let result: Set<string>[] = [];
@@ -18,8 +18,9 @@ export function joinGroups(groups: readonly (readonly string[])[]): string[][] {
 }
 
 /**
- * Returns the selected keys after two people have changed the same list of them: what either has added to `base` is in,
- * what either has removed isn't. Asks nobody. A value that isn't a list counts as empty.
+ * Returns the selected keys after two people have changed the same list: what either has added to `base` is in, what
+ * either has removed isn't. With A B as `base`, A B C as `mine` and B as `theirs` that is B C. Asks nobody. A value
+ * that isn't a list counts as empty.
  */
 export function mergeSelections(base: unknown, mine: unknown, theirs: unknown): unknown[] {
   const toList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);

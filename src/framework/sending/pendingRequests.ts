@@ -28,8 +28,8 @@ export class PendingRequests<S extends PendingRequest> {
   read = async (name: string): Promise<S | undefined> => (await this.readAll())[name];
 
   /**
-   * Stores a request on the device under this name, in place of the one that is there; without `sent` only deletes that
-   * one. Returns false, without a message, if the device has no room.
+   * Stores a request on the device under this name, in place of the one that is there; without `sent` deletes that one.
+   * Sends nothing. Returns true once that is done; false, without a message, if the device has no room.
    */
   set(name: string, sent?: S): Promise<boolean> {
     const folder = new EncryptedFolder(this.kind, this.title);

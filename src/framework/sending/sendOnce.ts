@@ -150,7 +150,8 @@ export const canNoLongerArrive = ({ at, until = at + MAX_CALL_MS }: PendingReque
 
 /**
  * Finds out whether a request that got no answer is stored, without asking the user or sending it again. "stored", with
- * the record; "missing": it isn't stored and can't arrive any more; "unknown": that can't be told now.
+ * the record; "missing": it isn't stored and can't arrive any more; "unknown": that can't be told now, as without a
+ * connection or when only the user can tell. Shows nothing.
  */
 export async function fetchRequestState<S extends PendingRequest>(
   sent: S,
@@ -166,8 +167,8 @@ export async function fetchRequestState<S extends PendingRequest>(
 }
 
 /**
- * Searches for a second record that the network may have created, and reports it to `onDuplicates`. Can take minutes,
- * so don't wait for it: an earlier try can still arrive. Shows nothing.
+ * Searches the server for a second record that the network may have created, and reports both to `onDuplicates`.
+ * Deletes and shows nothing. Can take minutes, so don't wait for it: an earlier try can still arrive.
  */
 async function reportDuplicates<S extends PendingRequest>(request: OnceRequest<S>, sent: S): Promise<void> {
   let search: SearchResult | undefined;
@@ -269,8 +270,9 @@ const APP_ERROR = 'Beklenmeyen hata, kayıt gönderilmedi:';
 
 /**
  * Sends a change so that it is stored once at most. If an earlier try got no answer, searches the server for that
- * first, and sends nothing if it is stored. May ask the user which record is his. Never throws. Returns what is known
- * then ("unknown": it may be stored), for the caller to show with `failureText`.
+ * first, and sends nothing if it is stored. Without a connection sends nothing, now or later ("unsent"). May ask the
+ * user which record is his. Never throws. The caller shows a failure with `failureText`; after "unknown" the change may
+ * be stored.
  */
 export async function sendOnce<S extends PendingRequest>(request: OnceRequest<S>): Promise<SendResult> {
   let mayBeStored = !!request.earlierTry;

@@ -9,8 +9,8 @@ const isDisconnected = ({ connectionLostFlag, isTakenOver, missingCredential } =
   connectionLostFlag || isTakenOver || !!missingCredential;
 
 /**
- * Waits until there is a connection and a login, at least four seconds and without a limit, and shows nothing. Returns
- * false as soon as `isStillNeeded`, which is called every four seconds, does.
+ * Waits until there is a connection and a login, at least four seconds and without a limit, and returns true; shows
+ * nothing. Returns false as soon as `isStillNeeded`, which is called every four seconds, does.
  */
 export async function waitForConnection(isStillNeeded: () => boolean): Promise<boolean> {
   do {

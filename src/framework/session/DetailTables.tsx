@@ -22,8 +22,9 @@ interface Props {
 }
 
 /**
- * Returns a line's serials, lots or variants with what their table needs. `change` sends new values of one to the
- * server. `openMenu` offers to delete one, and does so if the user wants; it does nothing if the line is read-only.
+ * React hook for the table of a line's serials, lots or variants. `change` sends new values of one to the server at
+ * once. `openMenu` opens a menu with "Sil" and deletes the entry if the user chooses that, without a further question;
+ * it does nothing if the line is read-only. Both show a failure themselves.
  */
 function useLineDetails({ record, id, editor }: Props, list: 'm_seriler' | 'm_varyantlar') {
   const line = useSession(record.session).findLine(id);

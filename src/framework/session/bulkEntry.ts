@@ -46,8 +46,8 @@ export class BulkEntry {
   ) {}
 
   /**
-   * Takes over the codes and products that a draft contains, without adding them to the record. Returns a function that
-   * opens the screens again on which the user was collecting them.
+   * Takes over the codes and products that a draft contains, without sending or showing anything. Returns a function
+   * that opens the screens again on which the user was collecting them, to be called once the record is shown.
    */
   restore({ collected, picked }: BulkEntryDraft, selectedRows: Row[]): () => void {
     this.codeCollection = collected && { ...collected, rows: new Observable(collected.rows) };
@@ -60,8 +60,9 @@ export class BulkEntry {
   }
 
   /**
-   * What has been collected and isn't in the record yet, for the record's draft. `picks`: the selected products, which
-   * are stored apart.
+   * Returns what the user has collected on a screen above the record and what isn't in the record yet, to be stored
+   * with its draft: `collected` codes, and the `picks`, products selected in a list; `picked` says in which list.
+   * Undefined and [] if there are none.
    */
   get draft(): BulkEntryDraft & { picks: Row[] } {
     const { codeCollection, productSelection } = this;
@@ -78,9 +79,10 @@ export class BulkEntry {
   }
 
   /**
-   * Opens the screen that collects codes, waits until it is closed, and sends them to the record or its `line`. If they
-   * don't get in, opens the screen again with them. Sends nothing if the user leaves it. Until then the record's draft
-   * contains them. `collected`: codes from a draft.
+   * Opens the screen that collects codes, waits until it is closed, and sends them to the record, or only to its
+   * `line`. If they don't get in, opens the screen again with them. If the user leaves the screen, discards them and
+   * sends nothing. As long as it is open, the record's draft on the device contains them. `collected`: codes to begin
+   * with, from a draft.
    */
   async collectCodes(title: string, parameters: Row, line?: LineId, collected: Row[] = []): Promise<void> {
     const { record } = this;
@@ -111,8 +113,9 @@ export class BulkEntry {
   }
 
   /**
-   * Opens a list in which the user selects products, waits, and adds them to the record. Adds nothing if he leaves it.
-   * `screen`: the list's screen code. `selected`: what a draft had selected already.
+   * Opens a list in which the user selects products, waits, and adds them to the open record as lines, which isn't
+   * saved by that. If he leaves the list, discards the selection and adds nothing. `screen`: the list's screen code.
+   * `selected`: rows to begin with, from a draft.
    */
   async selectProducts(screen: string, listProps: Row, selected: Row[] = []): Promise<void> {
     const { record } = this;

@@ -13,8 +13,8 @@ const COLUMN_OF_FIELD: Record<string, string> = {
 };
 
 /**
- * Returns a copy of the line with what its card in the list shows beside the server's fields: code, name, unit and
- * currency of its product or service, as texts.
+ * Returns a copy of the line with further texts for its card in the list: `kod` and `aciklama` (code and name of its
+ * product or service, with serials and variants), `birim` (unit) and `doviz` (currency). "" where it has none.
  */
 export function toCardRow(line: Row): Row {
   const card = productOrServiceOf(line);
@@ -30,8 +30,8 @@ export function toCardRow(line: Row): Row {
 }
 
 /**
- * Returns the types and titles of all columns that a line's card can show. Fields that products and services name
- * differently share a column, as in `toCardRow`.
+ * Returns types and titles, by column name, of all columns that a line's card can show. `page`: the form's page with
+ * the lines. Fields that products and services name differently share a column: both codes are `kod`.
  */
 export function lineCardColumns(page: Page): CardColumns {
   const alanlar = page.alanlar.map(field => {

@@ -24,9 +24,9 @@ export class ChangeQueue {
   }
 
   /**
-   * Runs `apply` once everything that the user changed before `madeAt` has finished, also if it failed; at once if
-   * there is nothing. Returns its result. `waitForCodes`: also waits for codes scanned before, as for a header change
-   * that affects all lines.
+   * Runs `apply`, a change that the user made at `madeAt`, and returns its result. Waits until everything that he
+   * changed before has finished, also if it failed; runs at once if there is nothing. `waitForCodes`: also waits for
+   * codes scanned before, as for a header change that affects all lines.
    */
   readonly enqueue = <T>(madeAt: number, apply: () => Promise<T>, waitForCodes = false): Promise<T> => {
     const olderCodes = waitForCodes ? this.scanQueue.waitForCodesBefore(madeAt) : undefined;

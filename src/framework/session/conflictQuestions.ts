@@ -23,9 +23,10 @@ export class ConflictQuestions {
   }
 
   /**
-   * Asks the user about each conflict whose value counts, and sends what he chooses. Returns true if none is left;
-   * false if he leaves a question or a value can't be sent: then he is asked again at the next call. Without a form
-   * asks nothing and returns true.
+   * Asks the user about each value that he and a colleague have both changed, and sets the open record to what he
+   * chooses; saves nothing. Returns true if no question is left, also after a refusal, which he is shown. False if he
+   * leaves a question or the server doesn't answer: he is asked again at the next call. Without a form asks nothing and
+   * returns true.
    */
   async askAndSend(form?: FormModel): Promise<boolean> {
     const { session } = this.record;

@@ -8,7 +8,10 @@ import { isSameValue } from '@/framework/sending/compare';
 import type { EditingSession } from './editingSession';
 import { lineName } from './lineInfo';
 
-/** Returns "name: old → new" for each product whose total quantity in the lines has changed. */
+/**
+ * Returns a text such as "Elma: 2 → 5" for each product whose total quantity in the lines has changed, 0 for a product
+ * that wasn't there or is gone. [] if none has changed.
+ */
 export function describeQuantityChanges(before: readonly Row[] = [], now: readonly Row[] = []): string[] {
   const quantities = new Map<string, [before: Big, now: Big]>();
   for (const [at, lines] of [before, now].entries())
@@ -24,9 +27,9 @@ export function describeQuantityChanges(before: readonly Row[] = [], now: readon
 }
 
 /**
- * Returns a text for each thing that has changed since the user confirmed the record: "name: old → new" for a product's
- * total quantity, "title: new value" for a header field that he has changed himself. Prices aren't compared. Undefined
- * if there is no change.
+ * Returns a text for each thing that has changed since the user confirmed the record: "Elma: 2 → 5" for a product's
+ * total quantity, "Açıklama: Acil" for a header field that he has changed himself. Prices aren't compared. Undefined if
+ * nothing has changed. Asks nothing.
  */
 export function describeChangesSince(
   confirmedDocument: Row,

@@ -32,8 +32,9 @@ export class DoubledCallGuard {
   }
 
   /**
-   * Asks the user whether to correct a quantity that the server has added twice, and if so corrects it there. Doesn't
-   * ask if a label's weight explains the quantity, or if he has already called the same codes right.
+   * Asks the user whether to correct a quantity that the server has added twice, and if he agrees halves it on the
+   * server or deletes the doubled lines. If he closes the question, nothing is changed. Doesn't ask if a scale label's
+   * weight explains the quantity, or if he has called the same codes right before.
    */
   private async offerCorrection({
     sentRows,

@@ -35,9 +35,9 @@ const MAX_RETRIES = 3;
 const USER_STOPPED: CallOutcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
 /**
- * Makes sure that there is an editing session, which may ask the user, then runs `call`. Repeats it if the session
- * ended meanwhile, so only for calls that may be made twice. Without a session calls nothing and returns a refusal
- * without reasons: the user knows why. The caller shows other refusals.
+ * Runs `call` in a live editing session. If the session has ended, first rebuilds the record in a new one, which may
+ * ask the user; if that fails, returns a refusal without reasons, as he knows why. Runs `call` again, up to three
+ * times, only if the session ended meanwhile, not for any other missing answer. The caller shows other refusals.
  */
 export async function callInLiveSession(
   { session, ensureSession }: EditContext,
@@ -54,9 +54,10 @@ export async function callInLiveSession(
 }
 
 /**
- * Sends scanned codes to the record or to one line, and again if the session ended before they were in. The caller
- * shows a refusal. `before`: the lines just before the codes came in. Returns undefined if there is no session to go on
- * in; the user knows why.
+ * Sends scanned codes to the open record, or only to its `line`. Without an answer reads the record again: sends the
+ * codes once more only if the session has ended, else returns "unknown", and `session.wasCarriedOut(outcome)` tells
+ * whether they are in. The caller shows a refusal. `before`: the lines just before the codes. Undefined if the session
+ * can't be rebuilt; the user knows why.
  */
 export async function sendCodes(
   { session, ensureSession }: EditContext,
@@ -80,9 +81,10 @@ export async function sendCodes(
 const MAY_BE_UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemiş olabilir.';
 
 /**
- * Makes a change over a bad connection: without an answer repeats it once by itself, then asks the user each time.
- * Returns "unknown" if he gives up. The caller shows a refusal. For a call that must not be carried out twice pass
- * `isAlreadyDone`: it is asked after the record was read again, and true ends the retries with "done".
+ * Makes a change over a bad connection. Without an answer repeats it once by itself, then asks the user before each
+ * further try, and tells him when one has arrived. Returns "unknown" if he gives up; the caller shows a refusal.
+ * `isAlreadyDone`: for calls that mustn't be carried out twice; it is asked after the record was read again, and true
+ * ends the retries with "done".
  */
 export async function callWithRetry(
   context: EditContext,
@@ -118,8 +120,9 @@ export async function callWithRetry(
 }
 
 /**
- * Deletes a line on the server without asking for confirmation, and tells the user that it is deleted or why not.
- * Without an answer tries again as `callWithRetry` does. Returns false if the line is still there or may be.
+ * Deletes a line of the open record on the server, without asking for confirmation, and tells the user that it is
+ * deleted or why not; the record isn't saved by that. Without an answer tries once more by itself, then asks him
+ * whether to go on trying. Returns false if the line is still there or may be.
  */
 export async function removeLine(context: EditContext, id: LineId): Promise<boolean> {
   const { session, app } = context;
@@ -142,7 +145,10 @@ export interface ServerQuestion {
   value: unknown;
 }
 
-/** Returns the questions and notices in a server's answer (`s_warnings`), [] if there are none. Asks nothing. */
+/**
+ * Returns the questions that a server's answer contains (`s_warnings`), in their order, with notices that leave nothing
+ * to decide (`isNotice`). [] if there are none. Only reads the answer: the caller asks the user.
+ */
 export const serverQuestionsIn = (reply: Row | undefined): ServerQuestion[] =>
   (Array.isArray(reply?.s_warnings) ? reply.s_warnings : reply?.s_warnings ? [reply.s_warnings] : []).flatMap(
     (entry: Row) => {
@@ -156,8 +162,9 @@ export const serverQuestionsIn = (reply: Row | undefined): ServerQuestion[] =>
   );
 
 /**
- * Asks the user a question that the server has sent, and waits. Returns true only if he presses the yes button; a
- * notice has one button and always gives true. The caller sends his answer to the server.
+ * Shows the user a question that the server has sent, and waits. Returns true only if he presses the yes button, so
+ * false if he closes it; a notice has one button and always gives true. Sends nothing: the caller tells the server his
+ * answer.
  */
 export async function askServerQuestion(
   app: AppServices,

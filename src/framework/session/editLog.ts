@@ -23,8 +23,8 @@ export interface DetailChange {
 }
 
 /**
- * Returns the server's arguments for changing a serial, lot or variant, or for deleting it if there is no `value`.
- * `line` must be the current one: positions and keys change.
+ * Returns the server's arguments for changing a serial, lot or variant of a line, or for deleting it if there is no
+ * `value`. Sends nothing. `line` must be the present one, as positions and keys change.
  */
 export function detailArguments(line: Row, { list, name, value }: DetailChange): Row {
   const isSerial = list === 'm_seriler';
@@ -115,8 +115,8 @@ export class EditLogWriter {
   }
 
   /**
-   * Adds a call that was carried out to the log. Scanned codes are joined with those of the step before, up to 20 in
-   * one step.
+   * Adds a call that was carried out to the log in memory. Barcodes scanned into the record are joined with those of
+   * the step before, up to 20 in one step. `indexOf` gives a line's present position.
    */
   addStep(step: EditStep, indexOf: (id: LineId) => number): void {
     const { steps } = this.log;
@@ -148,9 +148,9 @@ export class EditLogWriter {
     !Object.keys(fields.params ?? {}).length;
 
   /**
-   * Call it after each step. When the editing of a line or footer item ends, removes its steps from the log if it was
-   * undone or nothing was changed. Of a line that was committed, only removes the steps that opened and closed it, of a
-   * deleted one all but the deletion.
+   * Shortens the log after a step that has ended the editing of a line or footer item; does nothing after other steps.
+   * Drops all its steps if it was undone or nothing was changed, all but the deletion if it was deleted, and only those
+   * that opened and closed it if a line's changes were kept. `result`: the server's answer to the step.
    */
   trimItemSteps({ method, fields, line }: EditStep, result: Row | undefined): void {
     const { protocol, stepsThatOpened, log } = this;

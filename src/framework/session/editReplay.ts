@@ -50,7 +50,12 @@ export class EditReplay {
   /** @param session the new session, just opened */
   constructor(private readonly session: EditingSession) {}
 
-  /** Repeats all steps of the log, and returns what was lost. `commitsOpenEdits`: also keeps edits that were still open. */
+  /**
+   * Sends all changes of the log again in the new session, in their order, without asking or telling the user. Returns
+   * the refused steps, the lines that are missing and the values that a colleague has changed, too. Undefined if an
+   * answer is missing or the network has doubled a step: the caller begins anew then. `commitsOpenEdits`: also keeps
+   * edits that were still open.
+   */
   async repeatSteps(
     { openArguments, initialLines, steps }: EditLog,
     { commitsOpenEdits }: { commitsOpenEdits: boolean },
@@ -78,8 +83,9 @@ export class EditReplay {
   }
 
   /**
-   * Sends one step again, and notes if the server refuses it or it has overwritten a colleague's value. Returns true then,
-   * too; false only if the answer is missing or the network has doubled the step.
+   * Sends one step again. Returns true also if the server refuses it or it has overwritten a colleague's value; both
+   * are noted for the result. Codes that are refused together are sent again one by one, so that only the bad ones are
+   * missing. False only if the answer is missing or the network has doubled the step.
    */
   private async repeatStep(step: EditStep, isStored: boolean): Promise<boolean> {
     const { session } = this;
@@ -108,7 +114,11 @@ export class EditReplay {
     return true;
   }
 
-  /** Sends codes again that the server has refused together: one bad code is enough for that. */
+  /**
+   * Sends codes again that the server has refused together, each in a call of its own, as one bad code is enough for
+   * that. Notes those that are refused again. Returns the last call's outcome; stops with "unknown" as soon as an
+   * answer is missing.
+   */
   private async sendCodesOneByOne(step: EditStep): Promise<CallOutcome['state']> {
     let state: CallOutcome['state'] = 'refused';
     for (const row of step.fields[CODES_FIELD]) {
@@ -120,7 +130,11 @@ export class EditReplay {
     return state;
   }
 
-  /** Notes the lines that a step had created in the earlier session, and that are now part of a colleague's line. */
+  /**
+   * Notes which lines that the user had added are now part of a colleague's line with the same product, and how much of
+   * its quantity is his, so that later steps change only his part. Does nothing if the step has added less than in the
+   * earlier session.
+   */
   private noteMergedLines({ brought, made = [] }: EditStep, before: Map<LineId, Row>): void {
     const { session } = this;
     if (!brought || session.quantityAddedSince(before).lt(brought)) return;
@@ -137,7 +151,8 @@ export class EditReplay {
 
   /**
    * Returns what to send for a step. If its line was merged into a colleague's line, changing its quantity or deleting
-   * it only changes the user's part of that line. Other steps come back as they are.
+   * it only changes the user's part: with 3 pieces of the colleague and 2 of the user, changing his 2 to 5 makes the
+   * line 8. Other steps come back as they are. Sends nothing.
    */
   private adaptToMergedLine(step: EditStep): EditStep {
     const { session } = this;
@@ -161,7 +176,8 @@ export class EditReplay {
 
   /**
    * Returns whether the server has carried out a repeated step twice: it has added twice the quantity, or deleted a
-   * second line. After a deletion reads the record again for that, and returns true if that fails.
+   * second line. Only after a deletion reads the record again for that, and returns true if it can't be read. Corrects
+   * nothing.
    */
   private async fetchWasDoubled({ brought, takes }: EditStep, before: Map<LineId, Row>): Promise<boolean> {
     const { session } = this;
@@ -171,7 +187,10 @@ export class EditReplay {
     return once.gt(0) && session.quantityAddedSince(before).eq(once.times(2));
   }
 
-  /** Keeps the changes of all lines and footer items that are still being edited. */
+  /**
+   * Keeps the changes of all lines and footer items that are still being edited in the new session; the record isn't
+   * saved by that. Returns false if an answer is missing; a refusal counts as done.
+   */
   private async commitOpenEdits(): Promise<boolean> {
     const { lineActionMethod } = this.session.protocol;
     for (const itemId of this.session.logWriter.itemsBeingEdited)
@@ -192,8 +211,9 @@ export class EditReplay {
   }
 
   /**
-   * Call it after `repeatSteps`. Sets right what the steps have made of the lines and footer items that the user had
-   * edited, where that isn't what he saw.
+   * Call it after `repeatSteps`. Sends further changes until the lines and footer items that the user had edited are
+   * again as he saw them, without asking him. Leaves alone what a colleague has changed, and what the server refuses.
+   * Returns false only if an answer is missing.
    */
   async repair(editedItems: EditedItems): Promise<boolean> {
     const { session } = this;

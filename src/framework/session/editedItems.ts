@@ -36,7 +36,10 @@ const DETAIL_LISTS = ['m_varyantlar', 'm_seriler'] as const;
 /** Returns whether a field holds one value, and not a line's serials, lots or variants. */
 const isPlainField = (name: string): boolean => !DETAIL_LISTS.some(list => list === name);
 
-/** Returns only these fields of a line, references as their keys, with its serials, lots and variants. */
+/**
+ * Returns a line's values for these fields, references as their keys, and the quantities of its serials, lots and
+ * variants by name: `{ birimfiyati: '12.5', m_seriler: { A17: '1' } }`. Leaves out lists without any.
+ */
 export const pickEdited = (line: Row, fields: Iterable<string>): Row => ({
   ...Object.fromEntries([...fields].filter(isPlainField).map(name => [name, keyOf(line[name])])),
   ...Object.fromEntries(
@@ -61,7 +64,11 @@ const detailChanges = (list: DetailChange['list'], shown: Row = {}, now: Row = {
     .filter(name => shown[name] !== now[name])
     .map(name => ({ list, name, value: name in shown ? { miktar: shown[name] } : undefined }));
 
-/** Returns the steps that bring an edited line back to what the user saw. What a colleague has changed stays as it is. */
+/**
+ * Returns the steps, to be sent by the caller, that bring a line of the rebuilt record back to what the user saw:
+ * deletes it if he had deleted it; sets first its serials, lots and variants, then its fields. Leaves alone what a
+ * colleague has changed. [] if nothing differs or the line is missing.
+ */
 function lineRepairs(record: RebuiltRecord, { id, shown, atOpen }: EditedLine): EditStep[] {
   const { protocol } = record;
   const line = record.findLine(id);
@@ -101,8 +108,9 @@ const pickDetails = (picked: Row): Row =>
   Object.fromEntries(DETAIL_LISTS.flatMap(list => (picked[list] ? [[list, picked[list]]] : [])));
 
 /**
- * Returns steps that bring the footer items closer to what the user saw: those for the first item that differs. [] if none does, or
- * a colleague has changed them.
+ * Returns the steps, to be sent by the caller, that bring discounts and costs below the lines closer to what the user
+ * saw: they change the first item that differs, delete one that is too many or add a missing one. [] if nothing
+ * differs, or if a colleague has changed any of these items.
  */
 function footerRepair(
   record: RebuiltRecord,
@@ -138,8 +146,9 @@ export const repairKey = ({ footers }: RebuiltRecord, step: EditStep): string =>
   toJson([step, footers.length]);
 
 /**
- * Returns the next step that brings a rebuilt record back to what its user saw. Undefined if nothing differs, or only what can't
- * be mended. `tried`: the `repairKey` of each step that was sent already: one that hasn't helped isn't sent again.
+ * Returns the next step that brings a rebuilt record back to what the user saw, first in its lines, then in the
+ * discounts and costs below them. Sends nothing: the caller sends it and asks for the next one. Undefined if nothing
+ * differs, or only what can't be mended. `tried`: the `repairKey` of each step sent so far; none is returned twice.
  */
 export function findRepair(
   record: RebuiltRecord,

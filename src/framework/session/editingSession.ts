@@ -183,7 +183,11 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     const { editLog, stepUnderWay } = this;
     return stepUnderWay ? { ...editLog, steps: [...editLog.steps, stepUnderWay] } : editLog;
   }
-  /** What the user sees of the lines and footer items that he has edited one by one. */
+  /**
+   * Returns the lines and footer items (discounts and costs) that the user has edited one by one, with the values that
+   * he sees now (`shown`, undefined for a deleted line) and those when the record was opened. `footers` is undefined if
+   * he has edited none.
+   */
   get editedItems(): EditedItems {
     const { editedFields, footers, protocol, documentAtOpen } = this;
     const pick = (line: Row | undefined, fields: Set<string>) => line && pickEdited(line, fields);
@@ -199,7 +203,10 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
         : undefined,
     };
   }
-  /** Notes what a step of the user edits, for `editedItems`. */
+  /**
+   * Notes in memory, for `editedItems`, which field of which line the user edits with this step, or that he edits
+   * footer items. Ignores changes of lines that the app makes by itself.
+   */
   private noteEdited({ method, fields, line, quiet }: EditStep): void {
     const { changeLineMethod, footerActionMethod, changeFooterMethod } = this.protocol;
     this.hasEditedFooters ||= method === footerActionMethod || method === changeFooterMethod;
@@ -219,7 +226,10 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   get lines(): L[] {
     return this.state.document?.[this.protocol.linesField] || [];
   }
-  /** Returns the lines without those that `hideWhileReplacing` hides at present. */
+  /**
+   * Returns the record's lines from the local copy, without those that are hidden because the user is entering
+   * something else in their place. [] before the record is open.
+   */
   get shownLines(): L[] {
     const { lineIds, linesBeingReplaced } = this.state;
     return linesBeingReplaced?.length
@@ -251,9 +261,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     this.inTurn(() => this.sendOnceInTurn(step, before));
 
   /**
-   * Sends a step that must not be carried out twice; call it only inside `inTurn`. Returns "done" also if the server
-   * refuses it only because the browser had already sent it, "unknown" if the session has ended or there is no answer.
-   * Refills `before` with the lines just before the step.
+   * Sends a step that must not be carried out twice, and doesn't repeat it; call it only inside `inTurn`. Returns
+   * "unknown" if there is no answer or the session has ended, "done" also if the server refuses it only because the
+   * browser had already sent it. Refills `before` with the lines just before the step. The caller shows a refusal.
    */
   private async sendOnceInTurn(step: EditStep, before?: Map<LineId, Row>): Promise<CallOutcome<any>> {
     const pendingStep = step.method === this.protocol.scanMethod ? undefined : step;
@@ -280,8 +290,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   wasCarriedOut = (outcomeOrCode: object): boolean => this.carriedOut.has(outcomeOrCode);
 
   /**
-   * Returns the lines that are new or have another quantity than in `before`, each with the difference. Leaves out
-   * deleted lines, and lines in which only something else has changed, such as the price.
+   * Returns the lines that are new or have another quantity than in `before`, each with the difference, which is below
+   * 0 if it has become less. Leaves out deleted lines, and lines in which only something else has changed, such as the
+   * price. Compares the local copy: asks the server nothing.
    */
   linesChangedSince(before: Map<LineId, L>): LineChange<L>[] {
     return this.state.lineIds.flatMap((id, at) => {
@@ -298,8 +309,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   quantityAddedSince = (before: Map<LineId, any>): Big => totalAdded(this.linesChangedSince(before));
 
   /**
-   * Runs `step` once all earlier calls have ended, also if they failed, and returns its result. A `step` that waits for
-   * another `inTurn` would wait for ever.
+   * Runs `step` once all earlier calls have ended, also if they failed, and returns its result. If `step` fails, the
+   * caller gets the error, and later steps run all the same. A `step` that waits for another `inTurn` would wait for
+   * ever.
    */
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
     this.setState({ pendingCalls: this.state.pendingCalls + 1 });
@@ -311,7 +323,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Puts a call's answer into the local copy. `content`: which part of the record it replaces; all others stay.
+   * Puts a call's answer into the local copy, which screens show at once. `content`: which part of the record it
+   * replaces; all others stay. "deleted" takes out the line at `index`; otherwise an empty answer changes nothing.
    * `index`: position of the line or footer item that the call was about.
    */
   private applyAnswer(result: any, content: AnswerContent, index: number): void {
@@ -355,8 +368,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   };
 
   /**
-   * Gives lines that were created again the ids that they had in the earlier session: each takes the id of the first
-   * unused `known` line with the same `lineIdentityText`. Lines in `before`, and those that match none, keep their id.
+   * Gives lines of the local copy that were created again the ids that they had in the earlier session: each takes the
+   * id of the first unused `known` line with the same `lineIdentityText`, so of the same product or service. Lines in
+   * `before`, and those that match none, keep their id.
    */
   private restoreLineIds(known: LineIdentity[], before: ReadonlyMap<LineId, Row>): void {
     const unassigned = [...known];
@@ -370,8 +384,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Returns the present value of the field that a step changes, and after it the unit and currency that it depends on;
-   * references as keys. Undefined if the step doesn't change one field of the header or of a line.
+   * Returns the value that the field changed by this step has now in the local copy, and after it the keys of the unit
+   * and currency that it depends on: `['12.5', unit, currency]` for a price. Undefined if the step doesn't change one
+   * field of the header or of a line.
    */
   valueBeingChanged({ method, fields: { veri_key: name }, line }: EditStep): unknown[] | undefined {
     const { protocol } = this;
@@ -384,7 +399,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
 
   /**
    * Adds a step that was carried out to the edit log, with the lines that it has created since `before` and the
-   * quantity that it has added. Calls `onDoubledAddition` if that is twice what was sent.
+   * quantity that it has added. Sends nothing. If twice as much was added as was sent, calls `onDoubledAddition`, which
+   * asks the user.
    */
   private logStep(step: EditStep, before: Map<LineId, any>): void {
     this.loggedSteps++;
@@ -398,7 +414,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
 
   /**
    * Calls `onDoubledAddition` if the lines have grown by exactly twice the quantity that the step had sent: browsers
-   * repeat a call by themselves when the connection breaks. Ignores codes that were scanned into one line.
+   * repeat a call by themselves when the connection breaks. Corrects nothing itself. Ignores codes that were scanned
+   * into one line.
    */
   private reportIfDoubled({ fields, line }: EditStep, before: Map<LineId, L>): void {
     if (line !== undefined || Object.keys(fields.params ?? {}).length) return;
@@ -411,9 +428,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Sends one step, takes over the answer and adds the step to the edit log; call it only inside `inTurn`. Sends
-   * nothing if the session has ended or the record can't be read after a lost answer ("unknown"), or if the step's line
-   * was deleted ("refused"). The caller shows refusals.
+   * Sends one step, puts the answer into the local copy and adds the step to the edit log; call it only inside
+   * `inTurn`. Sends nothing if the session has ended or the record can't be read after a lost answer ("unknown"), or if
+   * the step's line was deleted ("refused"). The caller shows refusals. `silent`: a lost connection isn't shown either.
    */
   private async sendInTurn(step: EditStep, silent = step.quiet): Promise<CallOutcome<any>> {
     if (!(await this.ensureSynced())) return { state: 'unknown' };
@@ -454,8 +471,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Returns a step's time limit in milliseconds, undefined for the usual one. Small changes are given up early, since
-   * all later calls wait for them and reading the record tells whether they were carried out.
+   * Returns how long to wait for a step's answer, in milliseconds: 30 to 90 seconds for a change of one value or line
+   * and for codes, longer with more lines, since all later calls wait for it. Undefined, for the usual time, for other
+   * steps, such as adding products from a list.
    */
   private timeoutFor({ method, fields }: EditStep): number | undefined {
     const {
@@ -484,7 +502,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
 
   /**
    * Calls the server, with company and fiscal period only where the method needs them. Never shows a refusal, and with
-   * `silent` no lost connection either. `ms`: time limit.
+   * `silent` no lost connection either. If the login has ended, returns a refusal and doesn't repeat the call after the
+   * new login, as the session is gone. `ms`: time limit.
    */
   private callServer(method: string, fields: Row, silent = false, ms?: number): Promise<CallOutcome<any>> {
     const args = this.protocol.methodsWithCompany.includes(method)
@@ -494,8 +513,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Calls the server as `callServer` does. If there has been a new login since the session was opened, marks the
-   * session as ended and returns "unknown", whatever the answer was.
+   * Calls the server and doesn't show a refusal; with `silent` no lost connection either. If there has been a new login
+   * since the session was opened, marks the session as ended and returns "unknown", whatever the answer was. Doesn't
+   * repeat the call. `ms`: time limit.
    */
   private async callWithLoginCheck(
     method: string,
@@ -525,8 +545,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Returns the lines that are gone although they weren't to be deleted. If the line that was to be deleted seems to be
-   * there, and another one with the same product is gone, it is the other way round: gives the line that is left its own id.
+   * Returns the lines of `before` that are no longer in the local copy, without `deletedLine`, which was to go. If that
+   * one seems to be there and an equal line is gone instead, the two were mixed up: the line that is left gets its own
+   * id back. Tells nobody.
    */
   private findLostLines(before: ReadonlyMap<LineId, Row>, deletedLine?: LineId): [LineId, Row][] {
     const lost = [...before].filter(([id]) => this.indexOf(id) < 0 && id !== deletedLine);
@@ -541,8 +562,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
 
   /**
    * Reads the record from the server into the local copy, and finds out whether the last unanswered call was carried
-   * out (see `wasCarriedOut`). Call it only inside `inTurn`. Returns false without an answer, or if the server refuses:
-   * then the session counts as ended.
+   * out (see `wasCarriedOut`); call it only inside `inTurn`. Returns false without an answer, or if the server refuses:
+   * then the session counts as ended. Shows neither; but the user is told of lines that the network has deleted by
+   * mistake.
    */
   private async rereadInTurn(): Promise<boolean> {
     const outcome = await this.callWithLoginCheck(
@@ -586,8 +608,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Returns whether the record shows that an unanswered step was carried out: the header or footer field that it
-   * changes differs from `before`, or for other steps any line or the number of footer items.
+   * Returns whether the local copy, just read again, shows that an unanswered step was carried out: the header or
+   * footer field that it changes differs from `before`, or for other steps any line or the number of footer items. Asks
+   * the server nothing.
    */
   private showsEffectOf({ method, fields }: EditStep, before: Row = {}): boolean {
     const { changeHeaderMethod, linesField, footersField = '', changeFooterMethod } = this.protocol;
@@ -623,8 +646,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     });
   }
   /**
-   * Makes the record in the answer to `openMethod` the local copy, with an empty edit log. Changes nothing if the
-   * answer has no record. Returns `outcome` unchanged.
+   * Makes the record in the answer to `openMethod` the local copy, with an empty edit log. Changes nothing if the call
+   * failed or the answer has no record. Returns `outcome` unchanged, for the caller to show a refusal.
    */
   private takeOpenedDocument(outcome: CallOutcome<any>, fields: Row): CallOutcome<any> {
     if (outcome.state !== 'done' || !outcome.reply.result) return outcome;
@@ -646,8 +669,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
 
   /**
    * Opens a new session and repeats all changes of the log in it, without asking or telling the user. Returns what was
-   * lost or is in conflict. Returns "refused" if the record can't be opened, undefined if the connection failed and it
-   * can be tried again: the present copy stays then. With a draft's log also commits edits that were still open.
+   * lost, and the values that a colleague has changed, too: there the user's value is in the record now. "refused" if
+   * the record can't be opened; undefined if the connection failed: the present copy stays, and it can be tried again.
+   * With a draft's log also keeps edits that were still open.
    */
   rebuildInNewSession(
     log: EditLog = this.editLog,
@@ -678,7 +702,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
 
   /**
    * Repeats a step of an earlier session in this one, without messages. After a lost answer reads the record, and sends
-   * the step again if the record shows no effect of it. Returns "unknown" after three tries without success.
+   * the step again if the record shows no effect of it. Returns "unknown" after three tries without an answer, or if
+   * the record can't be read; a refusal isn't repeated.
    */
   repeatStep = (step: EditStep): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
@@ -694,8 +719,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     });
 
   /**
-   * Replaces this session's record and edit log by those of `fresh`. Ends the old session on the server, without
-   * saving, if it is still open there.
+   * Replaces this session's record and edit log by those of `fresh`, which screens show at once. Ends the old session
+   * on the server, without saving, if it is still open there, and waits for that. Shows no message.
    */
   private async switchTo(fresh: EditingSession): Promise<void> {
     const { document, ended } = this.state;
@@ -713,9 +738,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Reads a record as it is stored, without the user's unsaved changes, and leaves the local copy as it is. `key`: if
-   * not given, the record that is being edited. `fiscalPeriod`: the record's, if it isn't the present one. The caller
-   * shows a refusal.
+   * Reads a record from the server as it is stored, without the user's unsaved changes, and leaves the local copy as it
+   * is. `key`: if not given, the record that is being edited. `fiscalPeriod`: the record's, if it isn't the present
+   * one. The caller shows a refusal.
    */
   async fetchStoredRecord(key?: unknown, fiscalPeriod?: number): Promise<CallOutcome<SessionDocument>> {
     const other = new EditingSession(this.protocol, this.call);
@@ -743,8 +768,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.rereadInTurn()));
 
   /**
-   * Waits for all calls, and reads the record again if an answer was lost. Returns false without an answer or when the
-   * session has ended; the caller tells the user.
+   * Waits for all calls, and reads the record again only if an answer was lost, so that the local copy is what the
+   * server holds. Returns false without an answer or when the session has ended; the caller tells the user.
    */
   async syncWithServer(): Promise<boolean> {
     await this.waitForCalls();
@@ -765,8 +790,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     );
 
   /**
-   * Reads the record's totals from the server if they aren't current. The old ones stay if there is no answer, or the
-   * record has changed meanwhile. Shows no message.
+   * Reads the record's totals from the server if they aren't current, as after a changed line. The old ones stay if
+   * there is no answer, the session has ended, or the record has changed meanwhile. Shows no message.
    */
   async refreshTotals(): Promise<void> {
     const { document, ended } = this.state;
@@ -783,7 +808,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Changes a header field on the server and takes over the answer. The caller shows a refusal.
+   * Changes a header field of the open record on the server, once earlier calls have ended, and puts the answer into
+   * the local copy. The record isn't saved by that. Asks nothing; the caller shows a refusal, after which the field
+   * keeps its old value. Without an answer returns "unknown" and doesn't repeat the call.
    */
   changeHeader = (
     field: string,
@@ -812,8 +839,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   ): Promise<CallOutcome<any>> => this.sendAddition(before, { method, fields, takes: answerContent });
 
   /**
-   * Calls any other method that changes a line. `argumentsAt` makes its arguments from the position that the line has
-   * when the call is sent. Sends nothing and returns a refusal if the line was deleted. The caller shows refusals.
+   * Calls any other method that changes a line, once earlier calls have ended. `argumentsAt` makes its arguments from
+   * the position that the line has then. `answerContent`: which part of the record the answer replaces. Sends nothing
+   * and returns a refusal if the line was deleted. The caller shows refusals.
    */
   callMethodOnLine = (
     id: LineId,
@@ -841,8 +869,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     });
 
   /**
-   * Sends scanned codes to the record, or only to one line. The caller shows a refusal; of several codes some can be
-   * added all the same. `before` is refilled with the lines just before the call.
+   * Sends scanned codes to the open record, or only to one `line`. Doesn't repeat them without an answer ("unknown").
+   * The caller shows a refusal; of several codes some can have been added all the same. `before` is refilled with the
+   * lines just before the call.
    */
   scanCodes = (
     codeType: string,
@@ -867,8 +896,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     this.sendLineChange(id, this.protocol.changeLineMethod, { veri_key: field, deger: value }, 'line');
 
   /**
-   * Adds to the quantity that a line has when the call is sent, or subtracts from it. Deletes the line, without asking,
-   * if nothing remains. Refused if the line was deleted before. The caller shows a refusal.
+   * Adds to the quantity that a line has when the call is sent, in the line's unit, or subtracts if `difference` is
+   * below 0. Deletes the line, without asking, if nothing remains. Refused if the line was deleted before. The caller
+   * shows a refusal.
    */
   addQuantity = (id: LineId, difference: Big): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
@@ -884,7 +914,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
 
   /**
    * Hides a line on the screen while `replace` runs, so that nothing is typed into a line that is about to be deleted.
-   * Deletes nothing itself: a line that is still there afterwards is shown again.
+   * Deletes nothing itself: a line that is still there afterwards, also because `replace` failed, is shown again.
    */
   async hideWhileReplacing(id: LineId, replace: () => Promise<void>): Promise<void> {
     const { linesBeingReplaced = [] } = this.state;
@@ -895,8 +925,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Deletes a line on the server; call it only inside `inTurn`. Then reads the record again in the background: the
-   * network can have sent the deletion twice, which deletes the next line as well and is reported to `onLinesLost`.
+   * Deletes a line on the server, without asking; call it only inside `inTurn`. The caller shows a refusal. Then reads
+   * the record again in the background: the network can have sent the deletion twice, which deletes the next line as
+   * well; `onLinesLost` tells the user.
    */
   private async deleteLineInTurn(line: LineId): Promise<CallOutcome<any>> {
     const fields = { islem_tipi: 'delete_line' };
@@ -917,9 +948,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Deletes a footer item on the server, without asking. `findIndex` returns its position when the call is sent. The
-   * caller shows a refusal. Calls `onLinesLost` if the network has sent the deletion twice and the next item is gone as
-   * well.
+   * Deletes a footer item (a discount or cost) on the server, without asking. `findIndex` returns its position when the
+   * call is sent; below 0 nothing is sent and a refusal comes back. The caller shows refusals. If the network has sent
+   * the deletion twice and the next item is gone as well, `onLinesLost` tells the user.
    */
   deleteFooter = (findIndex: (footers: Row[]) => number): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
@@ -940,8 +971,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     });
 
   /**
-   * Returns an object that changes a line on the server, and can then keep or undo all changes together. Sends nothing
-   * itself: that begins with its `openOnServer` or the first change.
+   * Returns an object that changes a line on the server, and can then keep all changes in the open record or undo them
+   * together. Sends nothing itself: that begins with its `openOnServer` or the first change.
    */
   editLine(line: LineId): ItemEdit {
     const { protocol } = this;
@@ -961,9 +992,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Returns an object that changes a footer item on the server, and can then keep or undo all changes together.
-   * `findIndex` returns the item's position; without it, a new item is added. Sends nothing itself: that begins with
-   * its `openOnServer` or the first change.
+   * Returns an object that changes a footer item (a discount or cost) on the server, and can then keep or undo all
+   * changes together. `findIndex` returns the item's position; without it, a new item is added. Sends nothing itself:
+   * that begins with its `openOnServer` or the first change.
    */
   editFooter(findIndex?: (footers: Row[]) => number): ItemEdit {
     let index = findIndex?.(this.footers) ?? null;
@@ -1003,9 +1034,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Saves the record on the server, without asking, which ends the session. The caller shows a refusal. After "unknown"
-   * it may be stored or not, unless `unsent` is set: the caller has to find out. Refused with `isLoginLost` if the
-   * session has ended, which an earlier save can have done.
+   * Saves the record on the server, without asking, which ends the session. The caller shows a refusal and closes the
+   * screen. After "unknown" the record may be stored or not, unless `unsent` is set: the caller has to find out.
+   * Refused with `isLoginLost` if the session has ended, which an earlier save can have done.
    */
   save(params: unknown = ''): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
@@ -1027,8 +1058,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Ends the session on the server without saving, without asking or messages. Returns undefined and sends nothing if
-   * the record was saved, or its session has ended or was never opened.
+   * Ends the session on the server without saving, so that all changes are lost there; asks and shows nothing. Returns
+   * undefined and sends nothing if the record was saved, or its session has ended or was never opened.
    */
   async endWithoutSaving(): Promise<CallOutcome<any> | undefined> {
     const key = this.state.document?._key;
@@ -1039,7 +1070,10 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
       return outcome;
     });
   }
-  /** Ends a session on the server without saving and without messages. */
+  /**
+   * Ends the session with this key on the server without saving. Shows no message, neither of a refusal nor of a lost
+   * connection: the server drops unused sessions by itself.
+   */
   private sendDiscard = (key: unknown): Promise<CallOutcome<any>> =>
     this.callWithLoginCheck(
       this.protocol.endMethod,

@@ -37,8 +37,9 @@ export class ItemEdit {
   openOnServer = (): Promise<CallOutcome<any>> => this.inTurn(() => this.sendAction('push_line'));
 
   /**
-   * Runs `send` in its turn, after opening the edit on the server if necessary. Returns a refusal without reasons, and
-   * sends nothing, after `undo`; the failed outcome if the edit can't be opened.
+   * Runs `send` once all earlier calls have ended, after opening the item for editing on the server if it isn't yet,
+   * and returns its outcome. If the item can't be opened, returns that failure. After `undo` sends nothing and returns
+   * a refusal without reasons. Shows nothing.
    */
   private sendWhileOpen(send: () => Promise<CallOutcome<any>>): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
@@ -77,8 +78,9 @@ export class ItemEdit {
    */
   commit = (): Promise<CallOutcome<any>> => this.close('pop_n_forget_line');
   /**
-   * Ends the edit and takes all its changes back on the server; a new footer item is deleted. Changes that still wait
-   * to be sent are dropped. Returns "done" and sends nothing if the edit wasn't opened.
+   * Ends the edit and takes all its changes back on the server, without asking; a new footer item is deleted. Changes
+   * that still wait to be sent are dropped. Returns "done" without a call if nothing had been sent. The caller shows a
+   * failure; the item can then be changed further.
    */
   undo = async (): Promise<CallOutcome<any>> => {
     this.isUndone = true;

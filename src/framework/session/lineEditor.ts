@@ -68,8 +68,9 @@ export class LineEditor {
   private hasSentChanges = false;
 
   /**
-   * Creates the form with the item's present values. Nothing is sent before `openForEditing`. `componentId`: the screen
-   * to close at the end.
+   * Creates the form of a line or footer item with its present values, empty for a new item. Sends nothing yet: call
+   * `openForEditing` once the screen is there. From then on each changed value is sent when the user leaves its field.
+   * `componentId`: the screen that saving or leaving closes.
    */
   constructor(
     private readonly componentId: string,
@@ -137,7 +138,10 @@ export class LineEditor {
         (name in values && !sameKey(keyOf(values[name]), keyOf(this.edit.item?.[name]))),
     );
 
-  /** Returns the item's values for these fields as they are shown, null where it has none. */
+  /**
+   * Returns the values that these fields of the item show, from the local copy; null where it has none, and for a new
+   * item everywhere. What is typed and not yet confirmed by the server isn't in them.
+   */
   private valuesOf(names: string[]): Values {
     const { edit, formatItem } = this.options;
     const item = edit.item ?? {};
@@ -146,8 +150,9 @@ export class LineEditor {
   }
 
   /**
-   * Opens the item for editing on the server, where a new item is created by that. Tells the user if it fails. Does
-   * nothing if it is read-only. Call it once the screen is there.
+   * Opens the item for editing on the server, where a new item is created by that. Does nothing if it is read-only.
+   * Tells the user of a failure and leaves the screen open. If only the answer is missing, an existing item can be
+   * changed all the same: the first change opens it again.
    */
   async openForEditing(): Promise<void> {
     if (this.form.isReadOnly.get()) return;
@@ -161,8 +166,8 @@ export class LineEditor {
   }
 
   /**
-   * Shows the user why a change was refused or got no answer. After a success takes the earlier message away, except
-   * during a save.
+   * Shows the user why a change of the item was refused, or that there was no answer. After a success takes an earlier
+   * message of that kind away, except during a save. Closes nothing.
    */
   private showOutcome(outcome: CallOutcome<any>): void {
     showRefusal(this.options.record.context.app, outcome);
@@ -178,8 +183,9 @@ export class LineEditor {
   }
 
   /**
-   * Changes a serial, lot or variant of the line on the server, or deletes it if `detail` has no value, without asking.
-   * Shows the user the new state or why it failed. Without an answer tries again as `callWithRetry` does.
+   * Changes a serial, lot or variant of the line on the server, or deletes it if `detail` has no value, without asking
+   * for confirmation. Then shows the line's new state, or why it failed. Without an answer tries once more by itself,
+   * then asks the user each time. He can still undo it by leaving the line without saving.
    */
   async changeDetail(detail: DetailChange): Promise<void> {
     const { edit, record } = this.options;
@@ -191,9 +197,9 @@ export class LineEditor {
   }
 
   /**
-   * Checks the item, keeps its changes in the record, which isn't saved by that, and closes the screen. Stays open,
-   * with a message, if a check fails or the server doesn't answer. Does nothing if it is read-only or already being
-   * saved.
+   * Waits for changes that are still being sent, checks the item, keeps its changes in the open record, which isn't
+   * saved by that, and closes the item's screen. The screen stays open, with a message, if a change or check has failed
+   * or the server doesn't answer. Does nothing if the item is read-only or already being saved.
    */
   async saveAndClose(): Promise<void> {
     const { form, options } = this;
@@ -211,7 +217,10 @@ export class LineEditor {
     });
   }
 
-  /** Closes the screen if the outcome is "done"; else it stays open and shows why. */
+  /**
+   * Closes the item's screen if the outcome is "done", and brings the header values of the record up to date. After a
+   * refusal or without an answer the screen stays open, with a message.
+   */
   private closeIfDone(outcome: CallOutcome<any>): void {
     showRefusal(this.options.record.context.app, outcome);
     if (outcome.state === 'done') {
@@ -226,8 +235,9 @@ export class LineEditor {
   }
 
   /**
-   * Undoes all changes on the server and closes the screen. If there are any, asks first, and stays open after a no.
-   * Also stays open, with a message, if the server refuses or doesn't answer. Does nothing during a save.
+   * Takes all changes of the item back on the server and closes its screen. Asks first if the user has changed
+   * something, and stays open after a no. Also stays open, with a message, if the server refuses or doesn't answer.
+   * Does nothing during a save.
    */
   async leave(): Promise<void> {
     const { options, form } = this;

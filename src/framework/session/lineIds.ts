@@ -12,8 +12,9 @@ export function reserveIds(ids: number[]): void {
 }
 
 /**
- * Returns the ids for the lines `after`. A line that was there `before`, with the same `_key` and the same keys in
- * `fields`, keeps its id; the others get new ones. Lines may have been added or removed anywhere, but not reordered.
+ * Returns an id for each line of `after`. Lines that were there `before` keep their id, also at another position or
+ * with another quantity: they are known by their `_key` and the keys in `fields`. All others get new ids. If lines have
+ * changed places, some of them get new ids, too. `ids`: those of the lines before.
  */
 export function matchLineIds(
   before: Row[],

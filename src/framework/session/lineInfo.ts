@@ -10,8 +10,8 @@ export const productOrServiceOf = (line: Row): Row => {
 };
 
 /**
- * Returns the name of a line's product or service, or its code if it has no name. In service forms the serial numbers
- * follow, as only they tell two equal devices apart.
+ * Returns the name of a line's product or service, its code if it has no name, "" if it has neither. In service forms
+ * the serial numbers follow ("Ütü A17"), as only they tell two equal devices apart.
  */
 export function lineName(line: Row): string {
   const card = productOrServiceOf(line);
@@ -56,7 +56,10 @@ export interface LineDetail extends Pick<DetailChange, 'list' | 'name'> {
   quantity: Big;
 }
 
-/** Returns a line's variants, serials and lots, each with its quantity in the main unit. [] if it has none. */
+/**
+ * Returns a line's variants, then its serials and lots, each with its name or number and its quantity in the main unit,
+ * also those with 0. [] if it has none.
+ */
 export const lineDetails = (line: Row = {}): LineDetail[] =>
   (['m_varyantlar', 'm_seriler'] as const).flatMap(list =>
     ((line[list] ?? []) as Row[]).map(detail => ({
@@ -66,7 +69,10 @@ export const lineDetails = (line: Row = {}): LineDetail[] =>
     })),
   );
 
-/** Returns the variants of a line as text: "Ceviz-180x90", or with their quantities if there are several. "" for none. */
+/**
+ * Returns the variants of a line as text: "Ceviz-180x90", or with their quantities if there are several: "XL-Mavi (2),
+ * M-Mavi (3)". Leaves out those with quantity 0. "" if there are none.
+ */
 export function describeVariants(line: Row): string {
   const variants = lineDetails(line).filter(
     ({ list, quantity }) => list === 'm_varyantlar' && !quantity.eq(0),
@@ -87,7 +93,8 @@ const serialsOrLots = (line: Row): Row[] | undefined => [line.m_seriler, line.se
 
 /**
  * Returns for how much of a line serials or lots were entered, and for how much they are missing, both in the main
- * unit. `missing` is below 0 if too many were entered. Doesn't look whether the product needs any.
+ * unit. `missing` is below 0 if too many were entered. Without any, and for products that need none, `missing` is the
+ * whole quantity.
  */
 export function serialOrLotQuantities(line: Row): { entered: Big; missing: Big } {
   const numbers = serialsOrLots(line) ?? [];

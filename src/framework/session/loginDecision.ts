@@ -2,8 +2,8 @@ import { connection } from '@/core/connection';
 import { type ServerCall, webservice } from '@/core/webservice';
 
 /**
- * Waits until the user has decided whether to take the login back from somebody else. Returns at once if nobody has
- * taken it over.
+ * If somebody else has taken over the login, waits until the user has decided whether to take it back, and until that
+ * is done. Returns at once otherwise. Shows nothing itself: the app's own notice asks him.
  */
 async function waitForLoginDecision(): Promise<void> {
   if (!connection.get().isTakenOver) return;

@@ -53,7 +53,8 @@ export const hasLinesForLots = (session: EditingSession): boolean =>
   );
 
 /**
- * Call it after lots were entered or corrected. Notes how much their lines were to have. `before`: the lines before;
+ * Call it after lots were entered or corrected. Notes in memory how much each line was to have, as servers can reduce a
+ * line to the quantity of the lots entered so far. Sends and shows nothing. `before`: the lines before that;
  * `agreedLine`: the one whose present quantity the user has agreed to.
  */
 export function noteLots(session: EditingSession, before: Map<LineId, Row>, agreedLine?: LineId): void {
@@ -72,7 +73,10 @@ export function noteLots(session: EditingSession, before: Map<LineId, Row>, agre
   }
 }
 
-/** Returns a warning for each line that has become smaller because its lots hold less. */
+/**
+ * Returns a warning, for the question before a save, for each line that will be saved with less than was wanted,
+ * because its lots hold less: "Un: 10 kg yerine 6 kg …". Shows nothing itself.
+ */
 export const reducedLineWarnings = (session: EditingSession): RuleAnswer =>
   [...session.linesById()].map(([id, line]) => {
     const note = findNote(session, id, line);
@@ -91,7 +95,10 @@ export const uncheckedLotWarnings = (session: EditingSession): RuleAnswer =>
     .filter(no => quantityTaken(session, no).gt(0))
     .map(no => warning(translate._('%s: depodaki miktarı okunamadı, kontrol edin', { r: [no] })));
 
-/** Returns how much of a lot this record has taken since it was opened. */
+/**
+ * Returns how much of the lot with this number the open record has taken since it was opened, in the main unit: what
+ * its lines have now, less what they had then. 0 if it isn't in any line.
+ */
 const quantityTaken = ({ lines, documentAtOpen, protocol }: EditingSession, no: string): Big => {
   const quantityIn = (rows: Row[]) =>
     sumField(
@@ -104,8 +111,9 @@ const quantityTaken = ({ lines, documentAtOpen, protocol }: EditingSession, no: 
 };
 
 /**
- * Asks the server for the products that have a lot with this number, each with what `warehouse` holds of it. [] if
- * there is none, undefined if there is no answer.
+ * Asks the server which products have a lot with this number. `held`: how much of it `warehouse` has in stock,
+ * undefined if no warehouse is given or the server doesn't say. [] if there is no such lot, undefined without an
+ * answer. Shows no message.
  */
 export async function fetchLots(
   app: Pick<AppServices, 'callServer'>,
@@ -125,10 +133,10 @@ export async function fetchLots(
 }
 
 /**
- * Sets the missing quantities of lots in `entries`: as much as the product's line still lacks lots for, but no more
- * than the warehouse holds. Asks the user before a full line grows, before a lot gives more than the warehouse holds,
- * and before `line` becomes smaller. Returns the line that a single lot belongs to; undefined if he says no, and then
- * changes nothing.
+ * Sets `miktar` of those lots in `entries` that have none: as much as the product's line still lacks lots for, but no
+ * more than the warehouse holds. Asks the user before a full line grows, a lot gives more than the warehouse holds, or
+ * `line` gets smaller; after a no changes nothing and returns undefined. Returns the line that a single lot belongs to.
+ * The caller sends the lots.
  */
 export async function fillLotQuantities(
   { session, app, sourceWarehouse }: EditContext,

@@ -27,8 +27,8 @@ const missingCodesMessage = ({ missingCodesText }: RecordBeingSaved, goods: stri
   [translate._(missingCodesText), ...goods].join('\n');
 
 /**
- * Asks the server for the product of a scanned code, and returns "name (code)", as the user doesn't know it by its
- * code. Returns only the code if there is no answer or no product.
+ * Asks the server for the product of a scanned code, and returns "Elma (8690…)", as the user doesn't know it by its
+ * code. Returns only the code if there is no such product, or no answer within five seconds. Shows nothing.
  */
 async function fetchProductName({ context }: RecordBeingSaved, { entry }: QueuedCode): Promise<string> {
   const code = String(entry.no ?? entry.start);
@@ -39,8 +39,8 @@ async function fetchProductName({ context }: RecordBeingSaved, { entry }: Queued
 }
 
 /**
- * Takes codes that turned out to be in the record out of the queue. Quantities that were typed for them are sent
- * before.
+ * Takes codes that turned out to be in the record out of the queue, so that they aren't sent again. Before that sends
+ * the quantities that the user has typed for them, and waits for the answers. Leaves the queue paused.
  */
 async function completeFoundCodes(
   { scanQueue }: ScannableRecord,
@@ -54,9 +54,9 @@ async function completeFoundCodes(
 }
 
 /**
- * Waits for scanned codes before a save, and stops `scanQueue` until the caller resumes it. If some codes can't get
- * into the record, asks the user whether to save without them, add them now or go back. Returns false if he goes back,
- * true without asking if none is missing.
+ * Waits for scanned codes before a save, and pauses `scanQueue`, which the caller has to resume. If some codes can't
+ * get into the record, asks the user whether to save without them, add them now or go back. Returns false if he goes
+ * back or closes the question, true without asking if none is missing.
  */
 export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boolean> {
   const { scanQueue, session } = record;

@@ -44,8 +44,9 @@ export class PendingLineEdits {
   }
 
   /**
-   * What is typed in the open editor and not yet confirmed by the server, without emptied fields. Undefined if there is
-   * nothing, or no editor is open.
+   * Returns what the user has typed into the open line or footer item and the server hasn't confirmed yet, with the
+   * line's id or the item's position. Emptied fields are left out. Undefined if there is nothing of that kind, or no
+   * such screen is open.
    */
   get draft(): LineDraft | undefined {
     const editor = this.openEditor;
@@ -58,8 +59,9 @@ export class PendingLineEdits {
   }
 
   /**
-   * Sends a draft's values to the line or footer item that they were typed into, and keeps them in the record. Doesn't
-   * wait for the answers, and shows no failure.
+   * Sends a draft's values in the background to the line or footer item that they were typed into, and keeps them in
+   * the open record, which isn't saved by that. Opens no screen. Shows no failure: a value that the server refuses is
+   * lost.
    */
   restore({ line, footer, values }: LineDraft): void {
     const { session, changeQueue } = this.record;

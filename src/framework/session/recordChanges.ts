@@ -29,9 +29,9 @@ export const productQuantityAndPrices = (line: Row): Row =>
   pickFields(line, name => PRODUCT_AND_QUANTITY.test(name) || PRICES.test(name));
 
 /**
- * Returns the new value of each field that differs from `opened` (references as keys, "" if emptied), and for each
- * table the lines that are new or changed. Of removed lines only the table's new length is known. Different spellings
- * of a value, such as 2.50 and "2.5", or 0 and "", are no change.
+ * Returns what has changed since `opened`: each field's new value (references as keys, "" if emptied), and for each
+ * table the lines that are new or changed. Of removed lines only the table's new length is known. Fields missing in the
+ * second record don't count, nor do other spellings of a value, such as 2.50 and "2.5", or 0 and "".
  */
 export function changesSince(opened: Row, { _key, ...current }: Row): RecordChanges {
   const lists: RecordChanges['lists'] = {};
@@ -52,8 +52,9 @@ export function changesSince(opened: Row, { _key, ...current }: Row): RecordChan
 }
 
 /**
- * Finds out whether a stored record has changes that were sent without an answer. With all of them it is in `matches`;
- * with only some in `candidates`, as a colleague may have changed the others; with none of them in neither.
+ * Compares a stored record with changes that were sent without an answer. If it has all of them it is in `matches`;
+ * with only some, or if nothing was changed, in `candidates`, as only the user can tell; with none in neither. Asks
+ * neither server nor user.
  */
 export function findChangesIn(stored: Row, { fields, lists }: RecordChanges): SearchResult {
   const parts = [

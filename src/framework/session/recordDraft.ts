@@ -31,8 +31,9 @@ export interface RecordDraft extends DraftInfo, BulkEntryDraft {
 }
 
 /**
- * Returns a draft's edit log without header changes about which the user was still being asked. They are made again
- * from `halfTyped`, and he is asked again.
+ * Returns the calls to be repeated when a stored draft is restored, without changes of the header that the server
+ * hadn't confirmed when it was stored. The caller enters those again from the draft's `halfTyped`, so that the user
+ * gets their questions again. Sends nothing.
  */
 export function editLogWithoutOpenQuestions(
   { head: { halfTyped = {} }, list }: Pick<StoredDraft<RecordDraft>, 'head' | 'list'>,
@@ -102,8 +103,9 @@ export class DraftWriter<H extends RecordDraft> {
   }
 
   /**
-   * Stores what the user has entered, in the background. Deletes the stored draft if there is nothing to restore. Does
-   * nothing while the record is being opened, read-only, saved or closed.
+   * Stores on the device, in the background, what the user has entered in the open record, so that it can be restored
+   * if the app ends. Deletes the stored draft if there is nothing to restore. Does nothing while the record is being
+   * opened, if it is read-only, and once it is saved or closed.
    */
   readonly save = (): void => {
     const { isClosed, session } = this.record;
@@ -113,7 +115,11 @@ export class DraftWriter<H extends RecordDraft> {
     this.draft?.save(() => this.describeState());
   };
 
-  /** Returns what the device stores. Undefined if there is nothing to restore. */
+  /**
+   * Returns what the device is to store of the open record: the calls that have changed it, values that the server
+   * hasn't confirmed, and scanned codes that aren't in it yet. Undefined if the user has changed nothing. Stores
+   * nothing itself.
+   */
   private describeState(): DraftState<H> | undefined {
     const { record } = this;
     const { session, form, scanQueue, pendingLineEdits } = record;

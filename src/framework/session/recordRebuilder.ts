@@ -48,8 +48,9 @@ export class RecordRebuilder<H extends RecordDraft> {
   }
 
   /**
-   * Makes sure that there is an open session: if it has ended, rebuilds the record in a new one, which may ask the
-   * user. Returns false if that failed or he wants to look at the result first; he knows why.
+   * Makes sure that the server has an open editing session: if it has ended, rebuilds the record in a new one, which
+   * may ask the user. Waits if that is under way. Returns false if the record is closed, the rebuilding failed, or he
+   * wants to look at the result first; he knows why.
    */
   async ensureSession(): Promise<boolean> {
     const { record } = this;
@@ -59,8 +60,9 @@ export class RecordRebuilder<H extends RecordDraft> {
   }
 
   /**
-   * Does the same before a change of the user. If a save got no answer and its session has ended, returns false after
-   * telling him to save first.
+   * Call it before each change of the user. Makes sure that there is an open editing session, and rebuilds the record
+   * in a new one if it has ended, which may ask him. Returns false if nothing can be changed now; he knows why. If the
+   * session ended with a save that got no answer, doesn't rebuild, but tells him to press save first.
    */
   readonly ensureSessionForEdit = async (): Promise<boolean> => {
     const { session, unconfirmedSave, app } = this.record;
@@ -70,9 +72,9 @@ export class RecordRebuilder<H extends RecordDraft> {
   };
 
   /**
-   * Rebuilds the record in a new session, or waits if that is already under way, and shows the user what was lost.
-   * Returns false if he wants to look at the result first, or if it failed, which he knows. `changedByColleague`: it is
-   * done to take over a colleague's changes.
+   * Rebuilds the record in a new editing session with the user's changes, or waits if that is under way. Shows him what
+   * was lost, and asks about values that a colleague has changed, too. Returns false if he wants to look at the result
+   * first, or if it failed, which he knows. `changedByColleague`: it is done to take over a colleague's changes.
    */
   rebuild({ changedByColleague = false } = {}): Promise<boolean> {
     if (this.underWay) return this.underWay;
@@ -95,9 +97,10 @@ export class RecordRebuilder<H extends RecordDraft> {
   }
 
   /**
-   * Repeats the user's changes in a new session, shows him what was lost and asks about conflicts. `log`: a draft's
-   * changes; if not given, the present ones. Returns "look" if he wants to look at the record first or leaves a
-   * question, undefined if the record can't be opened or he gives up on a bad connection.
+   * Repeats the user's changes in a new session, shows him what was lost, and asks about values that a colleague has
+   * changed, too. `log`: a draft's changes; if not given, the present ones. Returns "look" if he wants to look at the
+   * record first or leaves a question; undefined, after telling him, if the record can't be opened, or if he gives up
+   * on a bad connection.
    */
   async repeatChanges(
     before: H,
@@ -132,9 +135,9 @@ export class RecordRebuilder<H extends RecordDraft> {
   }
 
   /**
-   * Asks the user about each value that he and a colleague have both changed, and sends what he chooses. Returns true
-   * without asking if there is none; false if he leaves a question or there is no answer: then he is asked again the
-   * next time.
+   * Asks the user about each value that he and a colleague have both changed, and sets the open record to what he
+   * chooses; saves nothing. Returns true without asking if there is none. False if he leaves a question or the server
+   * doesn't answer: he is asked again the next time.
    */
   async resolveConflicts(): Promise<boolean> {
     const { record } = this;

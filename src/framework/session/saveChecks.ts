@@ -22,6 +22,10 @@ interface ConfirmedRecord extends Confirmable {
 export class SaveChecks {
   readonly saveConfirmation: SaveConfirmation<ConfirmedRecord>;
 
+  /**
+   * Prepares the checks before a save of this record. Nothing is read, checked or asked before one of the methods is
+   * called.
+   */
   constructor(
     private readonly record: Pick<
       SessionRecord<any, any, any>,
@@ -54,8 +58,8 @@ export class SaveChecks {
   }
 
   /**
-   * Runs the form's checks before a save, some of which ask the user or the server. Returns false after showing him the
-   * first problem.
+   * Runs the form's checks before a save, such as required fields; some ask the user or the server. Returns false after
+   * showing the user the first problem. Saves nothing.
    */
   readonly checkFields = async (): Promise<boolean> => {
     const { record } = this;
@@ -66,8 +70,9 @@ export class SaveChecks {
   };
 
   /**
-   * Asks the user whether to save. Returns true without asking if the record is still as he has confirmed it. If the
-   * record's opener wants no question, only asks if something changes during the save.
+   * Asks the user whether to save, and again, with what is new, if the record has changed since he agreed. Returns true
+   * without asking if it is still as he has confirmed it, false if he says no. If the screen was opened without this
+   * question, only asks if something changes during the save. Saves nothing.
    */
   readonly confirmSave = async (): Promise<boolean> => {
     const { saveConfirmation } = this;
@@ -82,9 +87,9 @@ export class SaveChecks {
   };
 
   /**
-   * Call it last before a payment or save. Waits for lost answers, takes over a colleague's changes, and asks the user
-   * to confirm again if anything has changed since he did. Returns false if he says no, or after telling him why
-   * nothing can be sent now.
+   * Call it last before a payment or save. Waits for lost answers, takes over what a colleague has changed in the
+   * stored record, and asks the user to confirm again if anything is new since he did. Returns false if he says no, or
+   * after telling him why nothing can be sent now, such as a record that was locked meanwhile.
    */
   readonly confirmLatestState = async (): Promise<boolean> => {
     const { record } = this;

@@ -26,8 +26,9 @@ const findDetail = (line: Row | undefined, wanted?: string): LineDetail | undefi
   lineDetails(line).find(({ name }) => name === wanted);
 
 /**
- * Returns by how much a line's serials, lots or variants have changed, in the main unit, and the name if it is only
- * one. Undefined if none has. Deleted ones don't count.
+ * Returns by how much the quantities of a line's serials, lots or variants have changed together since `previous`, in
+ * the main unit, with the `name` if it is only one. Undefined if none has. Deleted ones don't count. Without `previous`
+ * all are new.
  */
 function changedDetail(line: Row, previous?: Row): { quantity: Big; name?: string } | undefined {
   const changed = lineDetails(line)
@@ -40,8 +41,8 @@ function changedDetail(line: Row, previous?: Row): { quantity: Big; name?: strin
 }
 
 /**
- * Returns log entries for lines of `before` in which one serial, lot or variant has been added or changed: those lines'
- * own quantities don't show it. Leaves out new lines.
+ * Returns log entries for lines of `before` in which exactly one serial, lot or variant has been added or changed:
+ * those lines' own quantities don't show it. Leaves out new lines. Writes nothing into the log.
  */
 export const serialsAddedSince = (
   { session }: Pick<OpenRecord, 'session'>,
@@ -56,8 +57,9 @@ export const serialsAddedSince = (
   });
 
 /**
- * Returns the scan log's entry for a changed line: name, added quantity and unit. `of` is the line's id if the user can
- * correct the quantity in the log; undefined for serials, and if several lots or variants have changed.
+ * Returns what the scan log shows of a changed line: name, added quantity and unit, such as "Elma", "2", "Koli". `of`
+ * is the line's id if the user can correct the quantity in the log; undefined for serials, and if several lots or
+ * variants have changed. Writes nothing into the log.
  */
 export function describeAddition({ id, line, previous, addedQuantity }: LineChange): ScanLogText {
   const detail = changedDetail(line, previous);
@@ -85,8 +87,9 @@ export function describeAddition({ id, line, previous, addedQuantity }: LineChan
 export type ScannableRecord = OpenRecord & { scanQueue: ScanQueue<any> };
 
 /**
- * Updates the scan log after a line was changed in its editor: joins the line's entries into one with its present
- * quantity. Does nothing if no code had added to the line, or if it has serials.
+ * Updates the scan log on the screen after a line was changed in its editor: joins the line's entries into one with its
+ * present quantity. Sends nothing. Does nothing if the log has no entry of this line that the user can correct, as for
+ * serials.
  */
 export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: LineId): void {
   const entries = scanQueue.log.get();
@@ -101,8 +104,8 @@ export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: Line
 const mainUnitQuantity = (line: Row = {}): Big => toBigOrZero(line.anamiktar ?? line.miktar).round(6);
 
 /**
- * Sets the quantity of a lot or variant on the server; the quantity of its line follows from that. The caller shows a
- * refusal.
+ * Sets the quantity of a lot or variant on the server, in the main unit, and keeps it in the open record; the quantity
+ * of its line follows from that. Asks nothing. The caller shows a refusal.
  */
 async function setDetailQuantity(
   session: EditingSession,
@@ -117,9 +120,10 @@ async function setDetailQuantity(
 }
 
 /**
- * Changes on the server the quantity that a scanned code has added; the rest of the line's quantity stays. Returns
- * true, or why it failed, for the caller to show. Also true if the user has given up after a lost answer: then the log
- * keeps the old quantity. After correcting a lot or variant shows him the line's new quantity.
+ * Changes on the server the quantity that a scanned code has added, to `quantity`; the rest of the line's quantity
+ * stays. Returns true, or why it failed, for the caller to show. Also true if the user has given up after a lost
+ * answer: then the log keeps the old quantity. If a corrected lot or variant changes the line's quantity, shows him the
+ * new one.
  */
 export async function correctScannedQuantity(
   record: ScannableRecord,

@@ -16,8 +16,9 @@ import type { SessionRecord } from './sessionRecord';
 type AnyRecord = SessionRecord<any, any, any>;
 
 /**
- * Lets the user confirm the record, and sends it. If it is stored, does what follows a save and closes the screen. Else
- * the record stays open and shows why, unless the user has stopped himself.
+ * Lets the user confirm the record, and sends it. Once it is stored, does what follows a save, such as printing, and
+ * closes the screen; else the screen stays open and shows why, without a message if the user has stopped. If an earlier
+ * try turns out to be stored, sends only what was changed since, if this kind of record can, else nothing.
  */
 export async function sendAndFinish(record: AnyRecord, form: FormModel): Promise<void> {
   const { problem } = record;
@@ -38,7 +39,8 @@ export async function sendAndFinish(record: AnyRecord, form: FormModel): Promise
 
 /**
  * Checks the record, lets the user confirm it, and sends it so that it is stored once at most, also after a lost answer
- * or a new login. The caller shows the result.
+ * or a new login. Returns whether it is stored, refused, not sent, unknown, or stopped by the user or a check. Closes
+ * nothing; the caller shows a failure.
  */
 function sendRecordOnce(record: AnyRecord, form: FormModel): Promise<SendResult> {
   const { app, draftWriter, rebuilder, unconfirmedSave } = record;
@@ -74,8 +76,10 @@ function sendRecordOnce(record: AnyRecord, form: FormModel): Promise<SendResult>
 }
 
 /**
- * Does what follows a successful save, such as printing, deletes the draft and closes the screen. `recoveredRecord`:
- * the record as it was found on the server, if the save got no answer; then tells the user so first.
+ * Does what follows a successful save: reloads lists, tells the user which scanned codes aren't in the record, deletes
+ * the draft, does what this kind of record adds (such as printing), and closes the screen. If one of these fails, tells
+ * him and closes all the same. `recoveredRecord`: the record as found on the server, if there was no answer; he is told
+ * so first.
  */
 async function finishSave(
   record: AnyRecord,

@@ -46,8 +46,9 @@ type RecognisableRecord = Pick<
 >;
 
 /**
- * Returns what the device notes of the record before it is sent, to find it on the server later: what a new record is
- * searched by, or what was changed in a stored one. `prepared`: what is sent with the save.
+ * Returns what is needed to find the record on the server later, if the save gets no answer: for a new record the
+ * values and lines by which it is searched, for a stored one what was changed. `prepared`: what is sent with the save.
+ * Neither sends nor stores anything.
  */
 export function describeSentRecord(
   record: RecognisableRecord,
@@ -73,8 +74,9 @@ export function describeSentRecord(
 }
 
 /**
- * Searches the server for a save that got no answer. Returns the stored record in `matches`, or in `candidates` if only
- * the user can tell; neither if it isn't stored. Undefined if that can't be found out now. Shows nothing.
+ * Looks on the server whether a save that got no answer is stored, without asking or telling the user. Returns the
+ * record in `matches`; in `candidates` if only he can tell; `{ matches: [] }` if it isn't stored. Undefined if that
+ * can't be found out now.
  */
 export async function fetchSentRecord(
   record: RecognisableRecord,

@@ -40,8 +40,9 @@ export class ServerFields {
     !!this.form()?.pendingFields.get().includes(name) || !!this.form()?.pendingLookup(name);
 
   /**
-   * Returns a copy of the record with what the user has just chosen in fields on which the state of others depends,
-   * such as the currency. The server may not have confirmed it yet.
+   * Returns a copy of the record with the currency, kind of line and account that the user has just chosen in the form,
+   * even if the server hasn't confirmed them yet. Other fields' choices and locks depend on these. Changes and sends
+   * nothing.
    */
   withPendingChoices = (record: Values, { values }: Form): Values => ({
     ...record,
@@ -56,9 +57,9 @@ export class ServerFields {
   }
 
   /**
-   * Runs `send` after all older changes, and returns its result. `send` sends a change of this field, and shows
-   * failures itself. The field shows the user's value until that has ended, then the server's. `isOvertaken` returns
-   * whether he has changed the same field again.
+   * Runs `send` after all older changes, and returns its result. `send` sends the change of this field, and shows
+   * failures itself. The field shows what the user has entered until that has ended, then the server's value, so the
+   * old one after a refusal. `isOvertaken` tells whether he has changed the same field again meanwhile.
    */
   async sendChange<T>(
     field: string,

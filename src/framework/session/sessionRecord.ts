@@ -265,8 +265,8 @@ export abstract class SessionRecord<
   readonly doubledCalls: DoubledCallGuard;
 
   /**
-   * Prepares an empty record and begins to watch its session. Nothing is sent before `load`. `callServer` makes the
-   * calls of the editing session, `app` all others.
+   * Prepares an empty record. Nothing is sent, shown or asked before `load`. `callServer` makes the calls of the
+   * editing session, `app` all others; both work in the fiscal period `props.donem_kodu` if that is given.
    */
   constructor(
     protocol: SessionProtocol,
@@ -312,8 +312,9 @@ export abstract class SessionRecord<
   private stepsBefore = 0;
   private hadEnded = false;
   /**
-   * Call it when the session may have changed. Stores the draft. If the session has just ended, also rebuilds the
-   * record in a new one, except after a save without an answer or while the record can't be edited.
+   * Call it when the session may have changed. Stores the draft on the device. If the server has just ended the
+   * session, also rebuilds the record in a new one in the background, which may ask the user; not after a save without
+   * an answer, nor if the record is read-only or closed.
    */
   onSessionChange(): void {
     const { session, form, draftWriter } = this;
@@ -351,8 +352,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Opens the record and shows its form, or why it can't be opened. Asks about a stored draft before, unless there are
-   * later changes to make. Closes the screen if the user leaves the question, or the draft can't be restored.
+   * Opens the record on the server and shows its form, or why it can't be opened. Before that asks whether to restore a
+   * stored draft, except for a read-only record or with `draftOfLaterChanges`, whose values are entered at once. Closes
+   * the screen if the user leaves the question, the draft can't be restored, or the record to create it from is gone.
    */
   private async loadRecord(draftOfLaterChanges?: (record: Row) => H): Promise<void> {
     const { draftWriter } = this;
@@ -395,8 +397,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Asks the user about each draft that belongs here until he takes one. Before that looks on the server for a save
-   * that got no answer, and if it is stored does what follows a save. Returns as the function `offerDrafts` does.
+   * Asks the user about each stored draft that belongs here until he takes one, and returns that; undefined if there is
+   * none or he declines all, which deletes them; 'left' if he closes a question. If an earlier save without an answer
+   * turns out to be stored, tells him so and does what follows a save instead of asking.
    */
   private offerDrafts(): Promise<StoredDraft<H> | 'left' | undefined> {
     return offerDrafts<H>(this.app, this.draftKind, {
@@ -412,7 +415,11 @@ export abstract class SessionRecord<
     });
   }
 
-  /** Enters again what a draft contains beside the edit log, and tells the user what he has to enter himself. */
+  /**
+   * Enters again what a draft contains beside the changes that were sent: values that the server hadn't confirmed, and
+   * scanned codes that weren't in the record, which are sent in the background. Tells the user which values he has to
+   * type again, as their fields couldn't accept them.
+   */
   private restorePendingInput({ halfTyped = {}, halfItem, unfit = [], waiting = [] }: H): void {
     for (const [name, value] of Object.entries(halfTyped)) this.form?.setAsUser(name, value);
     if (unfit.length) this.app.showMessage([...unfit, translate._('Yazılmadı, yeniden girin.')], 'Warning');
@@ -423,8 +430,9 @@ export abstract class SessionRecord<
   // ---- saving -------------------------------------------------------------------------------------
 
   /**
-   * Checks the record, asks the user to confirm it, and saves it. Closes the screen once it is stored; else it stays
-   * open and shows why. Does nothing if the record is read-only, closed or already being saved.
+   * Waits for changes and codes that are still being sent, checks the record, asks the user to confirm it, and saves it
+   * on the server. Closes the screen once it is stored; else the screen stays open and shows why, without a message if
+   * he said no. Does nothing if the record is read-only, closed or already being saved.
    */
   async save(): Promise<void> {
     const { form, app } = this;
@@ -442,7 +450,8 @@ export abstract class SessionRecord<
 
   /**
    * Waits until all changes and codes that the user has entered so far have been sent and answered, so that the total
-   * is right. Codes that failed stay in `scanQueue`.
+   * is right. Also waits for his answer if the server has added something twice and he is being asked about it. Codes
+   * that failed stay in `scanQueue`; nobody is told here.
    */
   async waitForEntries(): Promise<void> {
     await this.changeQueue.waitForOlder(nextTimestamp());
@@ -471,8 +480,8 @@ export abstract class SessionRecord<
 
   /**
    * Closes the record without saving and deletes its draft. If there are changes, asks first, and stays open after a
-   * no. After a save without an answer doesn't ask: tells the user that it may be saved, and keeps the draft, so that
-   * the next visit finds out. Does nothing during a save.
+   * no. After a save without an answer doesn't ask: tells the user that the record may be saved, and keeps the draft,
+   * so that the next visit finds out. Does nothing during a save.
    */
   async leave(): Promise<void> {
     if (this.saving.get()) return;
@@ -496,8 +505,8 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Closes the screen and ends the editing session without saving. Drops codes that haven't been sent; doesn't touch
-   * the draft.
+   * Closes the screen at once and ends the editing session without saving, in the background; a refusal is shown to the
+   * user. Drops scanned codes that haven't been sent. Neither stores nor deletes the draft.
    */
   private leaveWithoutAsking(): void {
     for (const { id } of this.scanQueue.codes.get()) this.scanQueue.remove(id);
@@ -507,9 +516,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Call it when the screen's component is removed. If the screen was closed otherwise than by `save` or `leave`, ends
-   * the session without saving, and deletes the draft unless the record may be stored or the login was lost. If the
-   * screen is only drawn anew, the session stays.
+   * Cleans up when the screen's component is removed; asks nothing. Does nothing after `save` or `leave`, or if the
+   * screen is only drawn anew. If it was closed in another way, ends the session without saving and deletes the draft,
+   * but keeps the draft if the record may be stored or the login was lost.
    */
   onScreenRemoved(): void {
     if (this.isClosed) return;

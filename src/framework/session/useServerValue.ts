@@ -1,9 +1,9 @@
 import { useState } from 'react';
 
 /**
- * For a value that the server holds. Returns `field`, the props of an input that sends what was typed when the user
- * leaves it; the shown `value`; and `change`, which sends another one. What was sent is shown until its answer, then
- * `stored` again. An emptied input sends nothing and shows the old value again.
+ * React hook for an input whose value the server holds. `field`: props for the input, which sends what was typed when
+ * the user leaves it; emptied, it sends nothing and shows the old value again. `change` sends a value at once. What was
+ * sent is shown until `send` has ended, then `stored` again. `send` shows failures itself.
  */
 export function useServerValue(stored: unknown, send: (value: string) => Promise<unknown>) {
   const [draft, setDraft] = useState<string | null>();

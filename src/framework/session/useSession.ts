@@ -8,7 +8,11 @@ interface SessionView<L extends Row> extends SessionState {
   findLine(id: LineId): L | undefined;
 }
 
-/** Returns the session's state and lines, and draws the component again when they change. */
+/**
+ * React hook: returns the session's state, lines and footer items (discounts and costs), and draws the component again
+ * when they change. Both lists are empty as long as the record isn't open. `findLine` gives undefined for a deleted
+ * line.
+ */
 export function useSession<L extends Row>(session: EditingSession<Row, L>): SessionView<L> {
   const state = useObservable(session.observableState);
   const { protocol } = session;
