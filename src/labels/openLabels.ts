@@ -252,7 +252,7 @@ export class OpenLabels {
     choice: CountChoice,
     branch: BranchWithWarehouses | undefined,
     isLast: () => boolean,
-  ) {
+  ): Promise<string | undefined> {
     const now = this.current.get();
     if (!now) return undefined;
     if (choice !== 'Depodaki Miktar') {

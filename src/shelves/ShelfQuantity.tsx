@@ -12,17 +12,17 @@ export interface ProductOnShelves {
   levels: readonly ShelfStockLevel[];
 }
 
+/** What the list of shelves has to load for `ShelfQuantity`. */
+export interface ScannedProducts {
+  /** The last ten products that were scanned, newest first. */
+  scannedProducts: Observable<readonly ProductOnShelves[]>;
+}
+
 /**
  * Shows below a shelf in the list how much of the scanned product lies there. Draws nothing if no product was scanned.
  */
-export function ShelfQuantity({
-  row,
-  list,
-}: {
-  row: ShelfRow;
-  list: ListContext<{ held: Observable<readonly ProductOnShelves[]> }>;
-}) {
-  const productOnShelves = useObservable(list.loadedData.held).find(one =>
+export function ShelfQuantity({ row, list }: { row: ShelfRow; list: ListContext<ScannedProducts> }) {
+  const productOnShelves = useObservable(list.loadedData.scannedProducts).find(one =>
     sameKey(row._key_scf_stokkart, one.product._key),
   );
   const levelOnShelf = productOnShelves?.levels.find(one => sameKey(one._key_scf_rafyeri, row._key));

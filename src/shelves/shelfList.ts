@@ -17,7 +17,7 @@ import { fetchRows } from '@/framework/list/listService';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import { type ListContext, ListUnavailable, type RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { type ProductOnShelves, ShelfQuantity } from './ShelfQuantity';
+import { type ProductOnShelves, type ScannedProducts, ShelfQuantity } from './ShelfQuantity';
 import { fetchWarehousesWithShelves } from './warehousesWithShelves';
 
 const NO_CONNECTION = 'Sunucuya erişilemiyor!';
@@ -102,11 +102,9 @@ async function interpretCode(
   };
 }
 
-interface LoadedData {
+interface LoadedData extends ScannedProducts {
   /** The warehouses with shelves that the user may see. */
   visibleWarehouses: typeof data.depolar;
-  /** The last ten products that were scanned, newest first. */
-  scannedProducts: Observable<readonly ProductOnShelves[]>;
 }
 
 const productsAction = screenAction<ShelfRow>(

@@ -334,10 +334,10 @@ function ShelfField(p: {
 }
 
 /** Opens the list of the documents' lines. The one that the user picks becomes the pending movement. */
-async function pickLine(recorder: MovementRecorder, levels: ObservableLineOrder): Promise<void> {
+async function pickLine(recorder: MovementRecorder, lineOrder: ObservableLineOrder): Promise<void> {
   const row = await navigation.openScreen<ShelfSlipDocumentLine>('Scf7101Kalemler', {
     isLookup: true,
-    levels,
+    levels: lineOrder,
     paramsDefault: {
       ...companyAndPeriodArguments(),
       belgeKeys: recorder.documentKeys,
@@ -366,8 +366,8 @@ async function pickShelf(recorder: MovementRecorder): Promise<void> {
       birimkey: line._key_scf_stokkart_birimleri,
     },
   });
-  const refused = row && recorder.setShelf({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'shelf');
-  if (refused) infoPanel.updatePanel(refused, 'Warning');
+  const problem = row && recorder.setShelf({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'shelf');
+  if (problem) infoPanel.updatePanel(problem, 'Warning');
 }
 
 /**

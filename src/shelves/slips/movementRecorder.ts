@@ -121,6 +121,10 @@ export class MovementRecorder {
   /** What is left of the slip's documents. Undefined for a slip without documents. */
   readonly remainingLines?: RemainingLines;
 
+  /**
+   * Takes scanned codes at once. Call `restoreDraft` to go on with what earlier visits have left. `documentKeys`: the
+   * slip's documents, [] if it has none.
+   */
   constructor(
     readonly header: SlipHeader,
     readonly documentKeys: readonly Key[],
@@ -398,9 +402,10 @@ export class MovementRecorder {
   }
 
   /**
-   * Counts further scans of the pending product: adds their quantity to the movement's. Returns true if it did; a text
-   * to show if the document's line doesn't have so much. False if nothing was added, because it is a serial or lot, or
-   * the movement has changed meanwhile.
+   * Counts further scans of the pending product: adds their quantity to the movement's. If that was only proposed,
+   * counting begins with the first scan: the second one makes 2. Returns true if it did; a text to show if the
+   * document's line doesn't have so much. False if nothing was added, because it is a serial or lot, or the movement
+   * has changed meanwhile.
    */
   private async addScannedPieces(
     movement: PendingMovement,
@@ -523,15 +528,15 @@ export class MovementRecorder {
   }
 
   /**
-   * Makes what a code has found the pending movement, in the unit of its barcode. `amount`: the number typed before the
-   * code, "" for none. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
-   * false, and changes nothing, if another movement is being sent.
+   * Makes what a code has found the pending movement, in the unit of its barcode. `scannedTimes`: the number typed
+   * before the code, "" for none. `picked`: the line that was picked from a list before; it is kept if the code fits
+   * it. Returns false, and changes nothing, if another movement is being sent.
    */
   private async startMovement(
     code: string,
     rows: readonly (ShelfSlipDocumentLine | ScannedShelfProduct)[],
     kind: CodeKind,
-    amount: string,
+    scannedTimes: string,
     picked?: PendingMovement,
   ): Promise<boolean> {
     const withDocuments = hasDocuments(this.header);
@@ -545,7 +550,7 @@ export class MovementRecorder {
     const pickedLine = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
     const line = pickedLine ?? (await this.lookups.fetchLineInScannedUnit(lines, code, kind));
     const typed = pickedLine && !picked!.proposed ? picked!.amount : '';
-    const scannedQuantity = await this.lookups.fetchEnteredQuantity(line, code, kind, amount);
+    const scannedQuantity = await this.lookups.fetchEnteredQuantity(line, code, kind, scannedTimes);
     return this.setPendingMovement({
       code: isTracked(line) ? serialOrLot : code,
       lines,

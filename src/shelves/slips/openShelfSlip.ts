@@ -134,6 +134,7 @@ export class OpenShelfSlip {
   /** The number that the server has proposed. It may be replaced by another one. */
   private proposedNumber = '';
 
+  /** Loads nothing yet: call `load`. */
   constructor(private readonly props: SlipProps) {
     const { data } = props;
     this.earlyCodes.pause();
@@ -372,8 +373,9 @@ export class OpenShelfSlip {
 
   /**
    * Stores the slip on the server, after waiting for documents that are still being added; then products can be
-   * scanned. If an earlier try without an answer is stored after all, goes on with that slip and adds none. If its
-   * automatic number is taken, uses the next one. Returns undefined, or why the slip isn't started, as a text to show.
+   * scanned. If an earlier try without an answer is stored after all, goes on with that slip and adds none; asks the
+   * user if several could be it. If its automatic number is taken, uses the next one. Returns undefined, or why the
+   * slip isn't started, as a text to show.
    */
   async startSlip(): Promise<string | undefined> {
     await this.documentNumbers.waitUntilSent();

@@ -45,7 +45,7 @@ export class RemainingLines {
 
   constructor(
     private readonly header: SlipHeader,
-    private readonly documents: readonly Key[],
+    private readonly documentKeys: readonly Key[],
     private readonly calls: ScanCalls,
   ) {}
 
@@ -56,7 +56,10 @@ export class RemainingLines {
     return { filters, sorts: [], params: { ...params, ...common }, limit, offset };
   }
 
-  /** Fetches all lines that have something left, page by page. Undefined if a page can't be read. */
+  /**
+   * Fetches all lines that have something left and whose warehouse has shelves, page by page. Undefined if a page can't
+   * be read.
+   */
   private async fetchDocumentLines(): Promise<ShelfSlipDocumentLine[] | undefined> {
     const __where = [
       ['kalanmiktar', '>', '0'],
@@ -64,9 +67,9 @@ export class RemainingLines {
     ];
     const rows: ShelfSlipDocumentLine[] = [];
     for (;;) {
-      const asked = this.createQuery({ belgeKeys: this.documents, __where }, [], rows.length);
+      const query = this.createQuery({ belgeKeys: this.documentKeys, __where }, [], rows.length);
       const page: ShelfSlipDocumentLine[] | undefined = rowsOf(
-        await this.calls.callWithRetry(LIST_METHOD, asked, { onlyReads: true }),
+        await this.calls.callWithRetry(LIST_METHOD, query, { onlyReads: true }),
       );
       if (!page) return undefined;
       rows.push(...page);
@@ -101,10 +104,10 @@ export class RemainingLines {
       '';
     const remaining = rows.map(row => ({ row, left: toBigOrZero(row.kalanmiktar), shelf: shelfOf(row) }));
     const isRemaining = ({ row }: RemainingLine) => rows.some(one => sameKey(one._key_kalem, row._key_kalem));
-    const done = (this.lines.get() ?? []).filter(pick => !isRemaining(pick));
+    const done = (this.lines.get() ?? []).filter(line => !isRemaining(line));
     remaining.sort(compareByShelf);
     if (changeCount === this.changeCount)
-      this.lines.set([...remaining, ...done.map(pick => ({ ...pick, left: toBigOrZero(0) }))]);
+      this.lines.set([...remaining, ...done.map(line => ({ ...line, left: toBigOrZero(0) }))]);
     return remaining;
   }
 
@@ -113,10 +116,10 @@ export class RemainingLines {
     this.changeCount++;
     const lines = this.lines.get();
     this.lines.set(
-      lines?.map(pick =>
-        sameKey(pick.row._key_kalem, line._key_kalem)
-          ? { ...pick, left: pick.left.minus(toBigOrZero(quantity)) }
-          : pick,
+      lines?.map(one =>
+        sameKey(one.row._key_kalem, line._key_kalem)
+          ? { ...one, left: one.left.minus(toBigOrZero(quantity)) }
+          : one,
       ),
     );
   }

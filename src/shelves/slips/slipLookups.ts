@@ -51,7 +51,7 @@ export class SlipLookups {
 
   constructor(
     private readonly header: SlipHeader,
-    private readonly documents: readonly Key[],
+    private readonly documentKeys: readonly Key[],
     private readonly calls: ScanCalls,
   ) {}
 
@@ -70,7 +70,7 @@ export class SlipLookups {
     kind: CodeKind,
     code: string,
   ): Promise<CallOutcome<ShelfSlipDocumentLine[] | ScannedShelfProduct[]>> {
-    const { header, documents: belgeKeys } = this;
+    const { header, documentKeys: belgeKeys } = this;
     const turu = kind === 'seri' ? 'S' : 'L';
     if (hasDocuments(header))
       return kind === 'barkod'

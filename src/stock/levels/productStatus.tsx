@@ -6,8 +6,7 @@ import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import type { Product } from '@/core/records/stock';
 import { translate } from '@/core/translate';
-import type { ServerCall } from '@/core/webservice';
-import { resultOf } from '@/core/webservice';
+import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import { valueName } from '@/framework/form/template';
@@ -52,7 +51,7 @@ interface LoadedStatus {
  * Fetches the product's status, and the product itself unless it is known. Returns the status with the `LoadedStatus`,
  * or the failed answer. Without a warehouse the status is empty, and the server isn't asked.
  */
-async function readStatus({ row, screenParams }: FormTarget, call: ServerCall) {
+async function readStatus({ row, screenParams }: FormTarget, call: ServerCall): Promise<CallOutcome> {
   const key = screenParams.dataScreen?._key;
   const query: StatusQuery = row.query ?? createInitialQuery();
   const warehouseKey = query._key_sis_depo ?? query._key_sis_depofiltre;

@@ -60,7 +60,7 @@ const priceNumberOf = (field: string): PriceNumber | undefined =>
 /**
  * Returns the numbers of the prices that the company wants to show, three at most. The first one if it has chosen none.
  */
-const shownPriceNumbers = () => {
+const shownPriceNumbers = (): PriceNumber[] => {
   const chosen = [1, 2, 3].flatMap(
     n => priceNumberOf(companySetting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? [],
   );
