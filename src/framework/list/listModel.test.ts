@@ -26,6 +26,7 @@ type Call = {
   request: any;
   limit: number;
   offset: number;
+  isQuiet: boolean;
   answer: (rows: Row[] | 'lost' | { refused: string }) => Promise<void>;
 };
 
@@ -59,7 +60,7 @@ function fakeServer(more: Partial<ListService> = {}) {
     ],
     getListDesign: async () => ({ design: null, key: null }),
     getSavedFilter: async () => undefined,
-    fetchPage: (_method: string, request: unknown, limit: number, offset: number) =>
+    fetchPage: (_method: string, request: unknown, limit: number, offset: number, isQuiet = false) =>
       new Promise<CallOutcome<Row[]>>(resolve => {
         const answer: Call['answer'] = async rows => {
           if (rows === 'lost') resolve({ state: 'unknown' });
@@ -67,7 +68,7 @@ function fakeServer(more: Partial<ListService> = {}) {
           else resolve({ state: 'refused', reply: { code: 202 }, reasons: [rows.refused] });
           await settled();
         };
-        calls.push({ request, limit, offset, answer });
+        calls.push({ request, limit, offset, isQuiet, answer });
       }),
     ...more,
   } as unknown as ListService;
@@ -173,6 +174,15 @@ describe('loading', () => {
     await comesBack(6);
     expect(calls).toHaveLength(4);
     jest.mocked(Date.now).mockRestore();
+  });
+
+  test('rows that are read again unasked show no failure, nor do those that a typed code names', async () => {
+    const { list, calls } = await open({ exactMatch: text => ['kod', '=', text] }, { searchText: 'K1' });
+    await calls[0]!.answer(rowsFrom(0));
+    await calls[1]!.answer(rowsFrom(1, 1));
+    void list.reload({ isQuiet: true });
+    await settled();
+    expect(calls.map(call => call.isQuiet)).toEqual([false, false, true, true]);
   });
 
   test.each([

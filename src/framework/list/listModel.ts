@@ -586,13 +586,14 @@ export class ListModel {
 
   /**
    * Asks the server for the rows that the typed text names exactly, such as by their code. `[]` if there are none, the
-   * list has no `exactMatch`, or there is no answer, of which the user is told.
+   * list has no `exactMatch`, or there is no answer, of which the user is told unless `isQuiet`.
    */
-  private async fetchExactMatches(): Promise<Row[]> {
+  private async fetchExactMatches(isQuiet: boolean): Promise<Row[]> {
     const condition =
       !this.query.scannedPart && this.body.exactMatch?.(this.state.searchText.trim(), this.state.list);
     const request = condition && this.query.createRequest({ searchPart: { filters: [condition] } });
-    return (request && rowsOf(await this.service.fetchPage(this.body.method, request, PAGE_SIZE, 0))) || [];
+    if (!request) return [];
+    return rowsOf(await this.service.fetchPage(this.body.method, request, PAGE_SIZE, 0, isQuiet)) ?? [];
   }
 
   /**
@@ -611,7 +612,7 @@ export class ListModel {
     if (!request) return this.update({ phase: 'ready', rows: [], nextPage: 'end', isRefreshing: false });
     const [answer, exactMatches] = await Promise.all([
       this.service.fetchPage(this.body.method, request, limit, offset, isQuiet),
-      isFirstPage ? this.fetchExactMatches() : [],
+      isFirstPage ? this.fetchExactMatches(isQuiet) : [],
     ]);
     if (isFirstPage) await isDoneWithin(this.fieldsPromise, FIELDS_TIMEOUT_MS);
     if (readNumber !== this.readNumber) return;
