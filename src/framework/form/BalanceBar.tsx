@@ -15,8 +15,8 @@ interface BalanceBarOptions {
 }
 
 /**
- * Creates a component for a form's 'bar' that shows the totals of debit and credit of these lines in the main currency,
- * and their difference without a sign. Stops no save.
+ * Creates a component for a form's 'bar': it shows the totals of debit and credit of these lines in the main currency,
+ * and their difference without a sign. That is red if it isn't 0, unless `mustBalance` returns false. Stops no save.
  */
 export const createBalanceBar = (
   linesField: string,

@@ -41,7 +41,7 @@ export const FieldScrollContext = createContext<ScrollViewRef | undefined>(undef
 
 /**
  * Scrolls to the field as soon as `form.fieldToReveal` names it, also if its page is only opened for that. Returns the
- * ref for the field's view.
+ * ref that the field's view needs for it. Sets no focus.
  */
 function useScrollToField(form: FormModel, name: string) {
   const box = useRef<ComponentRef<typeof View>>(null);
@@ -60,8 +60,8 @@ function useScrollToField(form: FormModel, name: string) {
 }
 
 /**
- * Returns whether a view-only record leaves the field out because it is empty. 0 and "no" aren't empty. Fields with a
- * control of the form's own (`def.controls`) are never left out.
+ * Returns whether a view-only record leaves the field out because nothing is entered. 0 and an unticked check box count
+ * as entered. A field with a control of the form's own (`def.controls`) is never left out.
  */
 function isHiddenInReadView(form: FormModel, name: string): boolean {
   const { field, value } = form.observableField(name).get();
@@ -149,8 +149,8 @@ function FieldRows({ form, names, isSingleColumn }: FieldsProps) {
 }
 
 /**
- * Returns the whole names of the form's leading fields among `names`, the most important first. On the first page of a
- * view-only record also those of the other pages.
+ * Returns the whole names ("scf_fis.tarih") of the form's leading fields among `names`, the most important first; [] if
+ * there are none. On the first page of a view-only record also those of the other pages.
  */
 function leadingFieldNames(form: FormModel, names: readonly string[]): string[] {
   const pages = form.shownPages.get();

@@ -228,8 +228,8 @@ export function FormPages({ open, form, saveText, onSave, ...p }: FormPagesProps
 
 /**
  * Returns the value name of the field on the first page in which the user should begin to type: the first empty
- * required one, else an empty leading one, else the first empty one that isn't a time. "" if there is none. Sets no
- * focus.
+ * required one, else an empty leading one, else the first empty one that isn't a time. "" if all are filled or locked.
+ * Sets no focus.
  */
 function firstFieldToFill(form: FormModel): string {
   const views = (form.shownPages.get()[0]?.fields ?? []).map(name => form.observableField(name).get());

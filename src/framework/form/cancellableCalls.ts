@@ -18,7 +18,10 @@ export class CancellableCalls {
     this.resume();
   }
 
-  /** Lets calls go out again after `cancelAll`. Those that were cancelled aren't repeated. */
+  /**
+   * Lets calls go out again after `cancelAll`. Those that were cancelled aren't repeated: whoever needs their answer
+   * calls again.
+   */
   resume(): void {
     this.isCancelled = false;
     this.cancelled = new Promise(resolve => {
@@ -52,8 +55,8 @@ export class CancellableCalls {
   }
 
   /**
-   * Waits for a promise and returns its result, or throws its error. Returns `resultIfCancelled` as soon as the user
-   * stops waiting; the work itself goes on.
+   * Waits for a promise and returns its result, or throws its error. If the user stops waiting, returns
+   * `resultIfCancelled` at once; the work itself goes on, and may still change something on the server.
    */
   async waitOrCancel<T>(work: Promise<T>, resultIfCancelled: T): Promise<T> {
     this.pendingCount.set(this.pendingCount.get() + 1);
@@ -66,8 +69,8 @@ export class CancellableCalls {
 
   /**
    * Returns the same services, except that the user can stop waiting for calls that only read: they then end as
-   * "unknown", and nothing more is sent until `resume`. Calls that change something are waited for. After `close` the
-   * services show no message, and questions give undefined.
+   * "unknown", and nothing more is sent until `resume`. Calls that change something are always waited for. After
+   * `close` the services show no message, and questions give undefined unasked.
    */
   wrapServices = (app: AppServices): AppServices => ({
     ...app,

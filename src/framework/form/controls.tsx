@@ -45,8 +45,8 @@ export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone
 const TAXPAYER_NUMBERS = ['tckimliknotnb', 'verginumarasitnb', 'tnb'];
 
 /**
- * Returns what kind of text a field takes, which decides on its keyboard and checks. A field named like "eposta" takes
- * an e-mail address even if the server doesn't say so.
+ * Returns what kind of text a field takes, which decides on its keyboard and checks: 'note', 'phone', 'digits', 'email'
+ * or 'text'. A field named like "eposta" takes an e-mail address even if the server doesn't say so.
  */
 function textKindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
   if (widgettype === 'note' || widgettype === 'txe') return 'note';
@@ -57,8 +57,8 @@ function textKindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefi
 }
 
 /**
- * Creates the button that opens the device's phone app with this number, or its mail app with this address. It also
- * works in a locked field.
+ * Creates a button beside a field that opens the device's phone app with this number, or its mail app with this
+ * address, without a question. If the device has none, the user is told. It also works in a locked field.
  */
 const createContactButton = (kind: 'phone' | 'email', text: string): FieldAction => ({
   icon: kind === 'phone' ? 'ico_phone_call' : 'ico_send_email',
@@ -97,8 +97,9 @@ function TextControl({ field, ...p }: ControlProps) {
 }
 
 /**
- * Returns a function for each later discount field that is shown and not locked. It enters a value there and runs the
- * rules, so that "5+3", typed in this field, fills the next one, too. Undefined if this field isn't a discount.
+ * Returns a function for each later discount field that is shown and not locked, in order. Each sets a value there as
+ * if the user had typed it, so that "5+3", typed in this field, fills the next one, too. Undefined if this field isn't
+ * a discount, [] if it is the last.
  */
 function settersOfLaterDiscounts(
   { fieldname }: FieldDefinition,
@@ -131,8 +132,8 @@ function NumberControl({ field, ...p }: ControlProps) {
 }
 
 /**
- * Returns those props of a lookup control that its field decides: the list in which the user picks, its filter, and
- * which field of the picked row is shown (`_key` if the template names none).
+ * Returns those props of a lookup control that the template's field decides: the list in which the user picks, its
+ * filter, and which field of the picked row is shown (`_key` if the template names none). Fetches nothing.
  */
 export const lookupPropsOf = (field: FieldDefinition) => ({
   targetscreenid: field.targetscreenid ?? '',

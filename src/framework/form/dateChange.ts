@@ -136,9 +136,9 @@ async function fetchRateUpdater(
 }
 
 /**
- * Creates a rule: after the record's date has changed, its own rates (not those of its lines) become those of that day,
- * without a question. Rates and amounts that somebody has negotiated stay. A rate that isn't found is emptied, and the
- * user is told to type it.
+ * Creates a rule: when the record's date changes, fetches that day's rates and sets them in the record itself (not in
+ * its lines), without a question. A rate or amount that differs from the old day's official one was agreed with
+ * somebody, and stays. A rate that isn't found is emptied, and the user is told to type it.
  */
 export const updateRatesWithDate = (options: RateUpdateOptions = {}): FieldRule => ({
   on: 'tarih',
@@ -168,7 +168,8 @@ export const updateRatesWithDate = (options: RateUpdateOptions = {}): FieldRule 
 
 /**
  * Creates a rule for the question before a save: adds a warning for each rate that isn't the official one of its day,
- * in these lines or, without `linesField`, in the record. Nothing if one of the two rates isn't known.
+ * in these lines or, without `linesField`, in the record. The user can save all the same. Fetches no rates, and says
+ * nothing where the official one isn't known.
  */
 export const warnOfUnusualRates =
   (linesField?: string, rateFields = VOUCHER_RATES): ConfirmationRule<Form> =>
@@ -197,9 +198,10 @@ interface LineUpdateOptions extends Omit<RateUpdateOptions, 'parameter'> {
 }
 
 /**
- * Creates a rule: after a voucher's date has changed, asks the user whether its lines get the rates of that day, then
- * whether they become due on that day. Asks only what would change something. Negotiated rates and amounts stay; so do
- * lines for which no rate is found, and the user is told.
+ * Creates a rule: after the user has changed a voucher's date, asks him whether its lines get the rates of that day,
+ * then whether they become due on that day. Asks only what would change something; after a no the lines stay, and so
+ * does the new date. Rates and amounts that differ from the old day's official ones were agreed, and stay; so do lines
+ * for which no rate is found, which he is told.
  */
 export const updateLinesWithDate = (
   linesField: string,

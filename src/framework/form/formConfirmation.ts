@@ -27,7 +27,8 @@ import type { LiveForm } from './types';
 
 /**
  * Returns a field's value as a text for the user: the name of a lookup's record or of a choice, a formatted number or
- * day, "Evet" or "Hayır" for a check box. "" if it is empty, or a lookup's key without its record.
+ * day, "Evet" or "Hayır" for a check box. "" if it is empty, or if only the key of a lookup's record is known: it
+ * fetches nothing.
  */
 export function formatValue(field: FieldDefinition, value: any): string {
   switch (field.widgettype) {
@@ -73,8 +74,9 @@ const DATE_FIELDS = ['tarih', 'bordrotarihi'];
 const OUTSIDE_PERIOD = 'Tarih açık dönemin dışında: kayıt bu dönemin listelerinde görünmeyebilir.';
 
 /**
- * Returns lines for the question before a save: the record's kind, and its date unless that is today. A date outside
- * the fiscal period is always named, with a warning. `period`: code of that period, the open one if not given.
+ * Returns lines for the question before a save, without asking it: the record's kind, and its date unless that is
+ * today. A date outside the fiscal period is always named, with a warning; the user can save all the same. `period`:
+ * code of that period, the open one if not given.
  */
 export function describeKindAndDate(kind: string, day: unknown, period?: number): RuleAnswer {
   const date = String(day ?? '').slice(0, 10);
@@ -90,9 +92,10 @@ export function describeKindAndDate(kind: string, day: unknown, period?: number)
 }
 
 /**
- * Returns the lines of the question before a save, without asking it: the form's leading fields (left out if a rule
- * adds a line in large letters), else what the user has typed, then what the rules add. At least the record's kind is
- * there. `period`: code of the record's fiscal period, if that isn't the open one.
+ * Returns the lines of the question before a save, without asking it: the values of the form's `leadingFields`, unless
+ * a rule adds a line in large letters, then what the rules add. If there is nothing but warnings, also what the user
+ * has typed. Never empty: at least the record's kind is there. `period`: code of its fiscal period, if that isn't the
+ * open one.
  */
 export async function formConfirmationLines(
   form: FormModel,
@@ -116,7 +119,7 @@ export async function formConfirmationLines(
 
 /**
  * Returns "title: value" for the first three fields that the user has typed, and "title: number of lines" for each tab
- * that has any.
+ * that has any. [] if there is neither. Long texts are cut after 80 letters.
  */
 function describeTypedFields(form: FormModel): RuleAnswer {
   const typed = form.shownFields
@@ -135,8 +138,9 @@ function describeTypedFields(form: FormModel): RuleAnswer {
 }
 
 /**
- * Returns the values of the leading fields, for a tab the sum of its lines. The first text and the amounts are in large
- * letters. Empty fields and amounts of 0 are left out, but a missing account is named as missing.
+ * Returns the values of the form's `leadingFields` as lines for the question before a save, for a tab the sum of its
+ * amounts. The first text and the amounts are in large letters. Leaves out empty fields and amounts of 0, but says so
+ * if the customer or supplier is missing.
  */
 function describeLeadingFields(form: FormModel): RuleAnswer[] {
   const { def, values, shownFields } = form;

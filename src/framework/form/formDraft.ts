@@ -38,8 +38,8 @@ const MAX_TEXTS = 3;
 const FIELDS_REMOVED = 'Bu formun alanları değiştirilmiş. Getirilemeyenler:';
 
 /**
- * Returns a text by which the user recognises the draft: the first three values that he has typed, the number of lines,
- * and the present time.
+ * Returns a text by which the user recognises the draft: the first three values that he has typed, and below them the
+ * number of lines and the present time, as in "Yılmaz Ltd · 1 200,00\n3 satır · 22.12.2026 17:50".
  */
 function draftDescription(form: FormModel): string {
   const lines = form.linesFields.reduce((sum, linesField) => sum + form.lineList(linesField).list.length, 0);
@@ -54,8 +54,8 @@ const newLinesOf = (form: FormModel, linesField: string): Line[] =>
   form.lineList(linesField).list.filter(({ values }) => !hasKey(values._key));
 
 /**
- * Returns what a draft stores of the line that is open in its own form. Undefined if none is open, or nothing was
- * changed in it.
+ * Returns what a draft stores of the line that is open in its own form, without storing it. Undefined if none is open,
+ * or if the user has changed nothing there.
  */
 function createOpenLineDraft({ openLine }: FormModel): FormDraft['line'] {
   if (!openLine?.form.hasUnsavedChanges) return undefined;
@@ -66,8 +66,9 @@ function createOpenLineDraft({ openLine }: FormModel): FormDraft['line'] {
 }
 
 /**
- * Does what is left after `restoreFormDraft`: tells the user which values couldn't be restored, then opens the line
- * form that was open when the app was closed, and waits until he leaves it. Does nothing if neither applies.
+ * Call it after `restoreFormDraft`, once the form is shown. Tells the user in a dialog which values couldn't be
+ * restored, because the form doesn't have their fields any more. Then opens the line form in which he was typing when
+ * the app was closed, and waits until he leaves it. Does nothing if neither applies.
  */
 export async function finishRestoring(
   app: AppServices,
@@ -90,8 +91,9 @@ export async function finishRestoring(
 }
 
 /**
- * Returns the form's present state as a draft, with the line that is open in its own form. Stores nothing. `sent`: a
- * save without an answer, to be noted in the draft. `convertLines`: changes what the draft has of a tab's lines.
+ * Returns the form's present state as a draft, with the line that is open in its own form. Stores nothing and changes
+ * nothing. `sent`: a save without an answer, to be noted in the draft. `convertLines`: changes what the draft has of a
+ * tab's lines.
  */
 export function createFormDraft(
   form: FormModel,
@@ -121,8 +123,8 @@ export function createFormDraft(
 }
 
 /**
- * Returns a line of a draft as the form needs it, with the lines within it. Loads the definition of the line's form for
- * that.
+ * Returns a line of a draft as the form needs it, with the lines within it. Loads the definition of the line's form
+ * (`form`: its name) for that, but asks no server. Changes nothing in an open form.
  */
 async function reviveLine({ inner: ownLines, ...line }: DraftLine, form: string | undefined): Promise<Line> {
   if (!ownLines || !form) return line;
@@ -136,8 +138,9 @@ async function reviveLine({ inner: ownLines, ...line }: DraftLine, form: string 
 }
 
 /**
- * Puts a draft's values and lines into the form and starts the rules that hadn't answered, without waiting for them.
- * Leaves out what the form doesn't have any more; `finishRestoring` tells the user.
+ * Puts a draft's values and lines into the form, without a question, and starts the rules that hadn't answered when it
+ * was stored, without waiting for them. Leaves out what the form doesn't have any more; the user learns that from
+ * `finishRestoring`, which the caller calls next.
  */
 export async function restoreFormDraft(
   form: FormModel,

@@ -140,8 +140,9 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Sets the values of `after` that differ from `before`, and runs their rules. Leaves alone what the user has set,
-   * what has followed from that, and what is undefined in `after`.
+   * Sets the values of `after` that differ from `before`, and runs their rules, without waiting for answers. Leaves
+   * alone what the user has set, what has followed from that, and what is undefined in `after`. Doesn't count as
+   * unsaved changes.
    */
   takeOverChanges(before: Values, after: Values): void {
     const set = Object.entries(after).filter(
@@ -151,8 +152,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Runs the rules for 'open', and those with `alsoRunsFor` for each value that isn't empty (in a stored record only
-   * 'load'). Waits for their answers.
+   * Runs the rules that a form needs when it opens, and waits for their answers: those for 'open', and for each value
+   * that is already there those with `alsoRunsFor` 'load', in a new record also 'form'.
    */
   async runOpeningRules(): Promise<void> {
     const by: ChangedBy = this.isNew ? 'form' : 'load';
@@ -169,8 +170,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Runs a rule for one field after the other and waits for each answer. Stops if a change has run the same rule
-   * meanwhile.
+   * Runs one rule for each of these fields in turn, as if its present value had just been set, and puts each answer
+   * into the form before the next run. Stops if a change has run the same rule meanwhile, as that answer is newer.
    */
   private async runRuleForFields(rule: FieldRule, fields: string[], by: ChangedBy): Promise<void> {
     let lastRun = this.runCounts.get(rule);
@@ -185,8 +186,8 @@ export class FormModel extends FormRecord implements LiveForm {
   // ---- the user's changes -------------------------------------------------------------------------
 
   /**
-   * Sets a value while the user is typing it, so that the draft has it at once. Rules run only when he leaves the field
-   * (`leaveField`). Does nothing in view mode.
+   * Sets a value while the user is typing it, so that the draft has it at once. Rules run and linked amounts are
+   * computed only when he leaves the field (`leaveField`). Does nothing in view mode.
    */
   setWhileTyping(fieldname: string, value: unknown): void {
     if (this.isReadOnly.get()) return;
@@ -205,8 +206,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Notes a code that was typed into a lookup and whose record isn't known yet. It is stored in the draft, and stops a
-   * save. Without `lookup` the code is forgotten.
+   * Notes a code that the user has typed into a lookup and whose record isn't known yet; doesn't look it up itself. The
+   * code goes into the draft, and the form can't be saved with it. Without `lookup` it is forgotten.
    */
   setPendingLookup(fieldname: string, lookup?: PendingLookup): void {
     const name = valueName(fieldname);
@@ -229,8 +230,8 @@ export class FormModel extends FormRecord implements LiveForm {
   private createCause = (from?: string): Cause => ({ at: nextTimestamp(), from });
 
   /**
-   * Values that are still on their way to the server, or that the user is just typing. Without those that can't be
-   * saved.
+   * Returns by name the values that are still on their way to the server, or that the user is just typing; {} if there
+   * are none. Leaves out those that can't be saved. Waits for nothing.
    */
   get pendingValues(): Values {
     return Object.fromEntries(
@@ -241,8 +242,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Texts for the user about each value that can't be saved: "title value: reason". Without codes that are still being
-   * looked up.
+   * Returns a text for each value that can't be saved, "title value: reason", for the caller to show; [] if there are
+   * none. Leaves out codes that are still being looked up, and empty required fields.
    */
   get invalidInputs(): string[] {
     return this.allFields.flatMap(({ template, name }) => {
@@ -253,8 +254,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Called when the user leaves a field. Runs the rules, without waiting for them, if he has changed the value or
-   * picked a `row`; else does nothing.
+   * Called when the user leaves a field. If he has changed the value, or picked a `row` in a lookup, computes linked
+   * values and runs the rules, without waiting for their answers. Else does nothing. Saves nothing.
    */
   leaveField(fieldname: string, row?: Values): void {
     const name = valueName(fieldname);
@@ -294,8 +295,9 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>', without waiting for their
-   * answers. A button first waits for the records of typed codes, and does nothing while its rules still run.
+   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>' for a button, and doesn't wait
+   * for their answers. A button's rules begin once typed codes are looked up; pressed again while they run, it does
+   * nothing. `value`, `lineIndex`: the line whose menu was used.
    */
   emit(event: string, value?: unknown, lineIndex?: number): void {
     if (this.runningButtons.has(event)) return;
@@ -327,8 +329,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Notes that the user has changed something other than a field, so that he is asked before he leaves the form. Runs
-   * the rules for the lines of `linesField`, if given.
+   * Notes that the user has changed something other than a field, so that he is asked before he leaves the form. With
+   * `linesField`, runs the rules for these lines, without waiting: call it after each change of them. Saves nothing.
    */
   markAsChanged(linesField?: string): void {
     this.hasOtherChanges = true;
@@ -340,8 +342,9 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Whether leaving the form now would lose something that the user has done. Fields that he has set back don't count.
-   * Always false in view mode.
+   * Returns whether leaving the form now would lose something that the user has done, also in a line that is open in
+   * its own form. Fields that he has set back don't count, nor does what rules have set by themselves. Always false in
+   * view mode.
    */
   get hasUnsavedChanges(): boolean {
     if (this.isReadOnly.get()) return false;
@@ -353,7 +356,10 @@ export class FormModel extends FormRecord implements LiveForm {
     );
   }
 
-  /** Returns the call's answer, or throws its error. Until then the form shows that it is waiting. */
+  /**
+   * Waits for a call that is already running and returns its answer, or throws its error. Until then the form shows
+   * that it is waiting; the user can go on typing.
+   */
   async trackCall<T>(call: Promise<T>): Promise<T> {
     this.pendingCallCount.set(this.pendingCallCount.get() + 1);
     try {
@@ -367,8 +373,8 @@ export class FormModel extends FormRecord implements LiveForm {
   readonly scanQueue = new ScanQueue((kind, [entry]) => this.runScanRules({ ...entry, kind }));
 
   /**
-   * Runs the rules for 'scan' with a code, one after the other, and applies what they return. Returns whether any has
-   * returned a patch; otherwise the code counts as not accepted.
+   * Runs the rules for 'scan' with a scanned code, one after the other, and puts their answers into the form. Returns
+   * false if none of them had an answer: the code is then shown as not accepted. Sends nothing, unless a rule does.
    */
   private async runScanRules(value: ScanEntry): Promise<boolean> {
     let taken = false;
@@ -390,8 +396,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Leaves the field in which the user is typing, which runs its rules, then waits until all scanned codes and rules
-   * have their answers. Doesn't wait for answers that would be ignored.
+   * Waits until all scanned codes and rules have their answers in the form, so that its values are final. First leaves
+   * the field in which the user is typing, as that runs its rules, too. Doesn't wait for answers that would be ignored.
    */
   async waitForRules(): Promise<void> {
     // Rules don't run for values that can't be saved.
@@ -408,7 +414,8 @@ export class FormModel extends FormRecord implements LiveForm {
   // ---- rules --------------------------------------------------------------------------------------
 
   /**
-   * Computes linked values, updates the fields and runs the rules that these changes concern, without waiting for them.
+   * Called after values or lines have changed: computes the linked values, updates the fields' states, and runs the
+   * rules for these changes without waiting for their answers.
    * @param causingRules rules that have led to the changes and don't run again
    */
   private runRulesAfter(changes: FieldChange[], causingRules: ReadonlySet<FieldRule>, cause: Cause): void {
@@ -428,8 +435,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Computes and sets the values that are linked to the changed ones. Returns only those that it has set to something
-   * else.
+   * Computes and sets the values that are linked to the changed ones, without running rules. Returns only those that it
+   * has set to something else; [] if there are none. A field in which the user is typing stays.
    */
   private computeLinkedValues(changes: FieldChange[]): FieldChange[] {
     // Opening a record computes nothing. A copy does, because it has the rates of its own day.
@@ -451,8 +458,9 @@ export class FormModel extends FormRecord implements LiveForm {
     new Map([...this.lineLists].map(([linesField, { list }]) => [linesField, list]));
 
   /**
-   * Runs a rule and applies what it returns, unless it has run again by then. Returns a promise if that has to wait for
-   * an answer. Errors are shown, not thrown.
+   * Runs a rule and puts its answer into the form, unless the rule has run again by then: only the newest answer
+   * counts. Returns undefined if that is done already, else a promise for when the answer is in. Shows errors and never
+   * throws.
    * @param causingRules rules that have led to this change and don't run again
    */
   private runRule(
@@ -546,8 +554,9 @@ export class FormModel extends FormRecord implements LiveForm {
     (this.pendingLookups.get(name)?.since ?? 0) > since;
 
   /**
-   * Puts a patch into the form and runs the rules for what has changed. Values that the user has changed since `at`
-   * stay, unless the patch has `overridesUser`; lines that he has changed always stay. The caller waits for `later`.
+   * Puts a rule's answer into the form and runs the rules for what has changed, without waiting. Values that the user
+   * has changed since `at` stay, unless the patch has `overridesUser`; lines that he has changed always stay. The
+   * caller waits for the patch's `later`.
    * @param linesWhenAsked the lines as they stood when the patch was asked for
    */
   private applyPatch(
@@ -602,7 +611,11 @@ export class FormModel extends FormRecord implements LiveForm {
 
   // ---- drafts ---------------------------------------------------------------------------------------
 
-  /** What a draft stores of the form, except its lines. */
+  /**
+   * Returns what a draft stores of the form, except its lines: all values of a new record or copy; of a stored one what
+   * the user has changed and what has followed from that. Leaves out document numbers that nobody has typed: the
+   * restored form draws a new one. Stores nothing itself.
+   */
   get draftValues(): FormDraftValues {
     const all = this.isNew || this.isCopy;
     const names = Object.keys(this.values).filter(
@@ -640,8 +653,8 @@ export class FormModel extends FormRecord implements LiveForm {
     ['date', 'time'].includes(this.widgetTypeOf(name)!) && !this.isCausedByUser(name);
 
   /**
-   * Runs the rules for those days and hours in `before` that have another value now, as if the user had changed them.
-   * Sets no dates itself.
+   * Runs the rules for each day or hour whose value isn't the one in `before` any more, as if the user had changed it,
+   * without waiting. The caller has set the new ones already. Does nothing if all are the same.
    */
   private runRulesForMovedDates(before: Values): void {
     const moved = Object.keys(before).filter(
@@ -660,8 +673,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Sets the days and hours that nobody has typed to those of the new day, and runs the rules for them and for 'day'.
-   * What the user has typed stays.
+   * Sets the days and hours that nobody has typed to those of the new day, and runs the rules for them and for 'day',
+   * without telling the user. What he has typed stays. Call it only for new records.
    * @param templateDefaults default values that the server's template has today
    */
   moveToNewDay(templateDefaults: Values): void {
@@ -676,8 +689,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Puts the values and lines of a draft into the form, and starts the rules that hadn't answered when it was stored.
-   * The form then has unsaved changes.
+   * Puts the values and lines of a draft into the form, without a question, and starts the rules that hadn't answered
+   * when it was stored. The form then has unsaved changes. Days and hours that nobody had typed stay those of today.
    */
   restoreDraft(draft: FormDraftValues, lines: Record<string, DraftLines<Line>>): void {
     const { values, base, next, sought, typing = [], refused = [], asked = [] } = draft;
@@ -723,8 +736,8 @@ export class FormModel extends FormRecord implements LiveForm {
   // ---- invalid values -----------------------------------------------------------------------------
 
   /**
-   * Notes why the present value of a field can't be saved; that is forgotten as soon as the value changes. Without a
-   * reason the value can be saved.
+   * Notes why the present value of a field can't be saved. The reason is shown at the field and stops every save, until
+   * the value changes. Without a `reason` the value can be saved.
    */
   setInvalidReason(fieldname: string, reason?: string): void {
     const name = valueName(fieldname);
@@ -746,8 +759,8 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Returns the first shown field whose value stops a save, and why: an invalid value, a code whose record isn't known
-   * yet, or linked values that don't fit each other. Undefined if there is none. Empty required fields are in
-   * `missingFields`.
+   * yet, or linked values that don't fit each other. Undefined if there is none; empty required fields don't count.
+   * Shows nothing.
    */
   firstInvalidField(): (FieldLocation & { reason: string }) | undefined {
     const reasonFor = ({ name }: (typeof this.allFields)[number]) =>

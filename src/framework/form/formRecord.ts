@@ -47,7 +47,10 @@ export interface FormModelOptions {
 
 /** Whether a value holds lines, judging by its name. */
 const isLinesField = (name: string) => name.startsWith('m_');
-/** Returns a copy of a line with the key 0, and the same for the lines within it. */
+/**
+ * Returns a copy of a line with the key 0, so that the server stores it as a new one, and does the same for the lines
+ * within it. The line itself stays as it is.
+ */
 const withoutKeys = (line: Values): Values => ({
   ...Object.fromEntries(
     Object.entries(line).map(([name, value]) => [
@@ -86,7 +89,10 @@ export abstract class FormRecord extends FormView implements Form {
   /** What a new record started with. */
   protected initialValues: Values = {};
 
-  /** Takes over what the form was opened with. Fields, values and lines are there after `initialize`. */
+  /**
+   * Takes over what the form was opened with. Fields, values and lines are only there after `initialize`, which the
+   * subclass has to call.
+   */
   constructor(
     readonly def: FormBase,
     private readonly options: FormModelOptions,
@@ -112,8 +118,8 @@ export abstract class FormRecord extends FormView implements Form {
   abstract get hasUnsavedChanges(): boolean;
 
   /**
-   * Creates the fields, values and lines. Subclasses call it at the end of their constructor, because the definition's
-   * functions may read all of the form.
+   * Creates the fields, values and lines, without asking the server or running rules. Subclasses call it at the end of
+   * their constructor, because the definition's functions may read all of the form.
    */
   protected initialize(): void {
     this.def.adaptPages?.(this.template, this);
@@ -133,8 +139,9 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * Creates the lines of each tab from the record. A new record gets the tab's `initialLines`; a copy gets its source's
-   * lines, changed by `valuesInCopy` and without their keys (but see `keepsKeysInCopy`).
+   * Creates the lines of each tab: a stored record has its own, a new one the tab's `initialLines`, and a copy its
+   * source's, changed by `valuesInCopy` and without their keys, so that they are stored as new (but see
+   * `keepsKeysInCopy`).
    * @param inner the lines within a line, as its form left them last time
    */
   private createLineLists(inner?: Readonly<Record<string, LineList>>): void {
@@ -177,8 +184,9 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * Sets each field's first value: in a new record the initial values, else the template's defaults; in a stored one
-   * what was read. A copy has its source's values, but its date and what `resetInCopy` names begin as in a new record.
+   * Sets each field's first value, without running rules: in a new record the definition's initial values, else the
+   * template's defaults; in a stored one what was read. A copy has its source's values, but its date and what
+   * `resetInCopy` names begin as in a new record.
    */
   private setInitialValues(carriedValues?: Values): void {
     this.createFields();
@@ -206,8 +214,8 @@ export abstract class FormRecord extends FormView implements Form {
   protected readonly sourceDates: Values = {};
 
   /**
-   * Sets the hour and those days of a copy that a new record gets by itself, such as today's date. Other days stay as
-   * in the source.
+   * Sets those days of a copy that a new record gets by itself, such as today's as its date, and with them the hour.
+   * Other days, such as when it is due, stay as in the source. Runs no rules and tells the user nothing.
    */
   private setCopyDates(): void {
     const { bookingDay, fiscalPeriod } = this.defaults;
@@ -243,8 +251,9 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * Returns the first value of a field in a new record: from the screen parameters, else the template's default, else
-   * the first choice of a combo. Undefined if there is none.
+   * Returns the value that a field of a new record begins with, without setting it: for a lookup from the screen
+   * parameters, else the template's default, else the first choice of a combo (the user's own branch or warehouse).
+   * Undefined if there is none.
    */
   private initialValueOf(field: FieldDefinition): unknown {
     const name = valueName(field.fieldname);
@@ -291,8 +300,9 @@ export abstract class FormRecord extends FormView implements Form {
   // ---- colleagues' changes ------------------------------------------------------------------------
 
   /**
-   * Names of what the user has changed and of what has followed from that, in groups that are merged together. A group
-   * also names its unchanged values. Lines are named by their `linesField`. [] if nothing has changed.
+   * Returns the names of what the user has changed and of what has followed from that, in groups that are merged
+   * together: [['tutar', 'dovizkuru'], ['m_kalemler']]. A group also names its unchanged values; lines are named by
+   * their `linesField`. [] if nothing has changed.
    */
   private get changedGroups(): string[][] {
     const { linkedFields = [], mergeTogether = [] } = this.def;
@@ -321,7 +331,11 @@ export abstract class FormRecord extends FormView implements Form {
     return this.changedGroups.length > 0;
   }
 
-  /** The same as `changedGroups`, but without lines and without names that the server doesn't know. */
+  /**
+   * Returns the names of the values, without lines, that the user has changed, with what has followed from that, in
+   * groups that are merged together: [['tutar', 'dovizkuru'], ['aciklama']]. A group also names its unchanged values.
+   * Leaves out names that begin with $. [] if nothing has changed.
+   */
   get changedFieldGroups(): string[][] {
     // Values without a field, such as an amount in the main currency, are stored with the others.
     const isStored = (name: string) =>
@@ -331,9 +345,9 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * Returns what both the user and a colleague have changed since the record was read; [] if there is nothing. Computed
-   * values and ticked choices are merged without a question, so they aren't among them. Asks nobody. `stored`: the
-   * record as the server has it now.
+   * Returns what both the user and a colleague have changed since the record was read, in fields and lines; [] if there
+   * is nothing. Computed values and ticked choices aren't among them, as they are merged without a question. Asks
+   * nobody and changes nothing. `stored`: the record as the server has it now.
    */
   findConflicts(stored: Values): Conflict[] {
     const own = this.conflictingGroups(stored);
@@ -356,7 +370,11 @@ export abstract class FormRecord extends FormView implements Form {
   /** Whether nobody can type any of these linked values, such as a total. */
   private hasOnlyComputedFields = ({ fields }: LinkedFields): boolean => fields.every(this.isComputedField);
 
-  /** Returns the groups of `changedGroups` in which a colleague has changed something, too; [] if there are none. */
+  /**
+   * Returns the fields that the user and a colleague have both changed, to different values, each with the names that
+   * are merged together with it; [] if there are none. Lines, computed values and ticked choices never count. `stored`:
+   * the record as the server has it now.
+   */
   private conflictingGroups(stored: Values): string[][] {
     const isNeverAsked = (name: string) =>
       !(name in this.values) || this.isMultiSelect(name) || this.isComputedField(name);
@@ -367,9 +385,10 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * Takes over what colleagues have changed, and keeps the user's changes on top, without a question. Returns whether
-   * that has changed anything in the form.
-   * @param theirs paths of conflicting values for which the colleague's change counts; for all others the user's does
+   * Puts what colleagues have changed in `stored` into the form and keeps the user's changes on top, without a question
+   * and without saving. Returns whether anything in the form has changed.
+   * @param theirs conflicting values for which the colleague's change counts, as "/tutar" or "m_kalemler/17/miktar";
+   * for all others the user's does
    */
   rebaseOnto(stored: Values, theirs: ReadonlySet<string> = new Set()): boolean {
     const before = toJson([this.values, this.linesFields.map(this.lines)]);
@@ -413,7 +432,7 @@ export abstract class FormRecord extends FormView implements Form {
 
   /**
    * Returns the values by which the user recognises the record, as texts in the order of the form: what he has typed,
-   * and the first of `leadingFields`.
+   * and the first of `leadingFields`. Amounts have their currency: "3 000 €". [] if nothing was entered.
    * @param record takes the values from this stored record instead, and adds its number
    */
   descriptionTexts(record?: Values): string[] {
@@ -448,7 +467,10 @@ export abstract class FormRecord extends FormView implements Form {
   private isUserInput = (name: string): boolean =>
     this.timeOf(name) > 0 && this.origins.get(name)!.from === name;
 
-  /** Names of the amounts that the user has typed, then of those that follow from what he has done. */
+  /**
+   * Returns the names of the number fields that the user has typed, then of those whose values follow from what he has
+   * done. Quantities and rates are among them. [] if there are none.
+   */
   get amountFields(): string[] {
     const all = [...this.origins.keys()].filter(
       name => this.widgetTypeOf(name) === 'numeric' && this.isCausedByUser(name),

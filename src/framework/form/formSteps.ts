@@ -28,9 +28,9 @@ export interface LineFormParams {
 }
 
 /**
- * Lets the user edit a line in its form, or add one if there is no `lineId` (with the tab's `pickNewLines`, if it has
- * that), and waits. Puts the result into `form` and returns true; sends nothing. False if he leaves, or if the line is
- * locked: then it is only shown.
+ * Opens a line in its own form and waits until the user closes it; without a `lineId` he adds a new one (or chooses
+ * some, if the tab has `pickNewLines`). Puts the accepted line into `form` and returns true; the server gets it when
+ * `form` is saved. False if he leaves, if the line is locked and only shown, or if the tab has no line form.
  */
 export async function editLine(
   app: AppServices,
@@ -78,8 +78,8 @@ export function addLine(app: AppServices, form: FormModel, linesField: string): 
 const isPlainRead = (method: string) => READ_METHODS.test(method) && !method.endsWith('_hesapla');
 
 /**
- * Returns the services for a form's rules and checks. The form shows that it is waiting for their calls, and calls that
- * only read are sent up to three times if no answer comes.
+ * Returns `app` as a form's rules and checks get it: the form shows that it is waiting for their calls, calls that only
+ * read are sent up to three times if no answer comes, and there is `addLine`. Calls nothing itself.
  */
 export const servicesForForm = (app: AppServices, form: FormModel): FormServices => ({
   ...app,
@@ -107,8 +107,9 @@ interface SaveProblem {
 }
 
 /**
- * Returns the first field whose value can't be saved, such as a typed code without a record. Undefined if there is
- * none; empty required fields don't count. The caller shows it with `showSaveBlocker`.
+ * Returns the first field whose value can't be saved, such as a typed code without a record, with a text about it.
+ * Undefined if there is none; empty required fields don't count. Shows nothing: the caller does, with
+ * `showSaveBlocker`.
  */
 export function findInvalidField(form: FormModel): SaveProblem | undefined {
   const field = form.firstInvalidField();
@@ -122,9 +123,9 @@ export function findInvalidField(form: FormModel): SaveProblem | undefined {
 }
 
 /**
- * Runs all checks before a save, which may ask the user or the server. Returns the first problem, for the caller to
- * show with `showSaveBlocker`; {} if the user knows it already; undefined if there is none. May mark the empty required
- * fields.
+ * Runs all checks before a save, which may ask the user or the server, and stops at the first problem. Returns that for
+ * the caller to show with `showSaveBlocker`; {} if the user knows it already; undefined if nothing is wrong. May mark
+ * the empty required fields.
  */
 export async function findSaveBlocker(
   form: FormModel,
@@ -170,8 +171,9 @@ const WAITING_CANCELLED =
   'Yanıt beklenmedi, hiçbir şey kaydedilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 
 /**
- * Waits for lookups and rules, then runs `save`, and shows all the while that a save is under way. If the user stops
- * waiting, doesn't run `save` and tells him that nothing was saved. An error is shown, not thrown.
+ * Shows that a save is under way, waits for running lookups and rules, then runs `save` and waits for it. Asks nothing
+ * itself. If the user stops waiting before, doesn't run `save` and tells him that nothing was saved. Shows errors and
+ * never throws.
  */
 export async function runSave(
   app: Pick<AppServices, 'waitForLookups'>,
@@ -196,8 +198,8 @@ export async function runSave(
 }
 
 /**
- * Shows what stops a save, without waiting: turns to the page, brings the field into view and shows the text until the
- * user has filled what was missing. Without a text only turns there.
+ * Shows what stops a save, and doesn't wait: turns to the page, scrolls to the field, and shows the text above "Kaydet"
+ * until the user has filled what was missing. Without a `text` only turns there.
  */
 export function showSaveBlocker(
   app: AppServices,
@@ -214,8 +216,8 @@ export function showSaveBlocker(
 }
 
 /**
- * Empties `problem` as soon as the user has changed something and this field is filled; without `field`, when all
- * required ones are. Leaves a newer text alone.
+ * Returns at once, and watches the form: as soon as the user has changed something and this field is filled, empties
+ * `problem`; without `field`, when all required ones are. Leaves a newer text alone.
  */
 export function clearMessageWhenFilled(form: FormModel, problem: Observable<string>, field?: string): void {
   const [text, editCountBefore] = [problem.get(), form.editCount.get()];

@@ -63,7 +63,9 @@ export abstract class FormView {
     this.isReadOnly = new Observable(isReadOnly);
   }
 
-  /** Creates the fields of the template, without values. */
+  /**
+   * Creates the fields of the template, without values, and without those of lines. None is shown until `applyStates`.
+   */
   protected createFields(): void {
     for (const page of this.template) {
       if (isLinePage(page)) continue;
@@ -83,7 +85,11 @@ export abstract class FormView {
   private pageStateOf = (page: Page): FieldState | undefined =>
     this.states[`tab:${page.pagename}`] ?? (page.tagname ? this.states[`tab:${page.tagname}`] : undefined);
 
-  /** Takes over new field states and updates what fields and pages show, also after new values. */
+  /**
+   * Replaces the state of all fields and pages (shown, locked, required …) and updates what they show; without a state
+   * they are as in the template. Also call it after changes of values. What is shown once is sent with the next save
+   * even if it is hidden by then, but see 'hiddenAndNotSent'.
+   */
   protected applyStates(states: FieldStates): void {
     this.states = states;
     for (const field of this.allFields) {
@@ -104,7 +110,10 @@ export abstract class FormView {
     this.revision.set(this.revision.get() + 1);
   }
 
-  /** Returns the page with its title, its shown fields and its tab of lines. */
+  /**
+   * Returns what the screen needs to draw a page: its title, the names of its shown fields and, for a page of lines,
+   * its tab. If the definition has no tab for these lines, they can only be looked at.
+   */
   private displayedPage(page: Page): DisplayedPage {
     const linesField = page.tagname;
     const linesTab =
@@ -119,7 +128,10 @@ export abstract class FormView {
     };
   }
 
-  /** Updates what a field shows after its value or state has changed. Does nothing if both are the same. */
+  /**
+   * Updates what a field's control shows after its value or state has changed. Changes no value of the record. Does
+   * nothing if both are the same as before. In view mode the field is always locked.
+   */
   private updateField(field: FormField, state: FieldState | undefined): void {
     const old = field.observable.get();
     const value = displayedValue(field.template, this.values, old.value);
@@ -219,8 +231,8 @@ export abstract class FormView {
     this.allFields.some(field => field.name === name && this.stateOf(field)?.shown === 'hiddenAndNotSent');
 
   /**
-   * Returns the shown fields that are required and empty, in the order of the form. 0 counts as empty only with
-   * `required: 'amount'`. Locked fields are never missing.
+   * Returns the shown fields that are required and empty, in the order of the form; [] if there are none. 0 counts as
+   * empty only with `required: 'amount'`. Locked fields are never missing. Marks and shows nothing.
    */
   missingFields(): FieldLocation[] {
     return this.allFields
@@ -257,7 +269,10 @@ export function valueNames(field: FieldDefinition): string[] {
   return field.widgettype === 'coordinate' && x && y ? [valueName(x), valueName(y)] : [valueName(fieldname)];
 }
 
-/** Returns the value that a control gets: { x, y } for a coordinate, or `before` if that has the same x and y. */
+/**
+ * Returns the value that a field's control gets: { x, y } for a coordinate, else the record's value as it is. `before`:
+ * the last one; the same object is returned if x and y are still the same.
+ */
 function displayedValue(field: FieldDefinition, values: Values, before?: unknown): any {
   const [x, y] = valueNames(field);
   if (!y) return values[x!];
@@ -269,7 +284,10 @@ function displayedValue(field: FieldDefinition, values: Values, before?: unknown
 const isSameDisplay = (a: DisplayedPage, b: DisplayedPage | undefined): boolean =>
   !!b && a.page === b.page && a.title === b.title && isSameFieldValue(a.fields, b.fields);
 
-/** Returns a copy of the template's field with its state applied, except `shown` and `locked`. */
+/**
+ * Returns a copy of the template's field with title, choices, decimals and the like from `state`; without a state the
+ * field itself. Leaves out `shown` and `locked`, which the caller applies.
+ */
 function withState(field: FieldDefinition, state: FieldState | undefined): FieldDefinition {
   if (!state) return field;
   const {

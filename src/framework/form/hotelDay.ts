@@ -12,9 +12,9 @@ export const CHECK_HOTEL_DAY = 'press:gun';
 const knownDays = new WeakMap<Form, { askedOn: Day; answer: Promise<string | undefined> }>();
 
 /**
- * Fetches the hotel's working day, which ends with the night audit and not at midnight. Asks the server once a day for
- * each form and its lines, and again if it had no answer. "" if the company has none, undefined if the server didn't
- * answer, after telling the user.
+ * Fetches the hotel's working day, "2026-03-01", which ends with the night audit and not at midnight. Asks the server
+ * once a day for each form and its lines, and again if it had no answer. "" if the company has none; undefined if the
+ * server didn't answer, which the user has been told.
  */
 export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string | undefined> {
   const owner = form.parentForm ?? form;
@@ -27,8 +27,9 @@ export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string 
 }
 
 /**
- * Creates a rule that sets these date fields of a new record or copy to the hotel's working day: all of them, or none
- * if the user has set one or the day isn't known.
+ * Creates a rule that sets these date fields of a new record or copy to the hotel's working day when it opens, and
+ * again when a new day begins. Sets none of them if the user has changed one, or if the server doesn't tell the day.
+ * Asks the user nothing.
  */
 export const startOnHotelDay = (...dateFields: string[]): FieldRule => ({
   on: ['open', 'day', CHECK_HOTEL_DAY],

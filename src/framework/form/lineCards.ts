@@ -22,8 +22,8 @@ export const cardFieldName = (field: FieldDefinition): string =>
     : valueName(field.fieldname);
 
 /**
- * Returns titles and types of the fields that the cards of a page can show. `choiceTexts`: other texts for choices, by
- * field and key.
+ * Returns titles and types of the fields that the cards of a page of lines can show, by the names that a card's layout
+ * uses. `choiceTexts`: other texts for choices, by field and key.
  */
 export function cardColumns(page: Page, choiceTexts: LinesTab['choiceTexts'] = {}): CardColumns {
   const types: FieldTypeMap = {};
@@ -45,8 +45,8 @@ const designsByRecord = new WeakMap<object, Record<string, ReturnType<typeof get
 
 /**
  * Returns the layout of a tab's cards, and a function that opens the designer, where the user changes his own layout
- * and stores it on the server under `designName`. It is `standard` until his own has been fetched, and if he has none
- * or there is no answer; `standardTable` then takes its place in windows that show a table.
+ * and stores it on the server under `designName`. The layout is `standard` until his own has been fetched, and if he
+ * has none or there is no answer; `standardTable` then takes its place in windows that show a table.
  */
 export function useCardDesign(
   record: object,

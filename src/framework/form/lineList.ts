@@ -76,8 +76,10 @@ export class LineList {
   private baseLines = new Map<string, Values>();
 
   /**
-   * @param areUnsaved whether these are lines of a new record or a copy: the server doesn't know them, whatever key
-   * they have
+   * Takes over the lines of a tab as they were read.
+   * @param areUnsaved true for lines of a new record or a copy: all of them are then sent as new, whatever key they
+   * have
+   * @param namesToSend returns the names of the values that are sent with a line; if not given, all are
    */
   constructor(
     stored: readonly Values[],
@@ -97,8 +99,8 @@ export class LineList {
   }
 
   /**
-   * Returns a copy that can be changed without changing this list. A line form works on one, which replaces the
-   * original when the line is accepted.
+   * Returns a copy that can be changed without changing this list. The form of a line works on a copy of the lines
+   * within it, which replaces the original when the line is accepted.
    */
   clone(): LineList {
     const copy = new LineList([], false, this.namesToSend, this.tab);
@@ -109,7 +111,10 @@ export class LineList {
     return copy;
   }
 
-  /** Returns what a draft stores: the new, changed and removed lines. */
+  /**
+   * Returns what a draft stores: only the lines that are new, changed or removed, also within other lines. The others
+   * are read from the server again. Stores nothing itself.
+   */
   toJSON(): DraftLines {
     const list = this.list
       .filter(line => line.state !== 'unchanged')
@@ -121,7 +126,10 @@ export class LineList {
     return { list, removed: this.removed, base: keys.flatMap(key => this.baseLines.get(keyText(key)) ?? []) };
   }
 
-  /** Returns the lines of a draft. Unchanged lines aren't among them until `rebaseOnto` adds them. */
+  /**
+   * Returns a new list with the lines of a draft: only the new, changed and removed ones, as a draft has no others.
+   * Call `rebaseOnto` with the stored lines to add the rest.
+   */
   static fromDraft(
     { list, removed, base }: DraftLines<Line>,
     tab?: LinesTab,
@@ -134,7 +142,10 @@ export class LineList {
     return lines;
   }
 
-  /** Returns a new list: these lines with the changes of a draft on top. */
+  /**
+   * Returns a new list: these lines, with what a draft has added, changed and removed on top. This list stays as it is.
+   * Asks nobody, even if a colleague has changed the same: a save finds that.
+   */
   withDraft(draft: DraftLines<Line>): LineList {
     const lines = LineList.fromDraft(draft, this.tab, this.namesToSend);
     lines.rebaseOnto([...this.baseLines.values()]);
@@ -164,7 +175,8 @@ export class LineList {
 
   /**
    * Returns what both the user and a colleague have changed since the lines were read, also lines that one has changed
-   * and the other removed. [] if there is nothing. `stored`: the lines as the server has them now.
+   * and the other removed; [] if there is nothing. Asks nobody and changes nothing. `stored`: the lines as the server
+   * has them now. `path`: the tab's field, "m_kalemler".
    */
   findConflicts(stored: readonly Values[], path: string, page?: Page): Conflict[] {
     const isNeverAsked = (name: string) =>
@@ -198,9 +210,10 @@ export class LineList {
   }
 
   /**
-   * Takes over the lines as they are stored now and puts the user's changes on top. A line that he has changed and a
-   * colleague has removed becomes a new one. Does nothing if a stored line has no key.
-   * @param theirs paths of conflicting values for which the colleague's change counts
+   * Takes over the lines as they are stored now and puts the user's changes on top, without a question. His new lines
+   * stay; a line that he has changed and a colleague has removed becomes a new one. Does nothing if a stored line has
+   * no key.
+   * @param theirs conflicting values for which the colleague's change counts, as "m_kalemler/17/miktar"
    */
   rebaseOnto(stored: readonly Values[], path = '', theirs: ReadonlySet<string> = new Set()): void {
     const own = new Map(
@@ -233,8 +246,8 @@ export class LineList {
   }
 
   /**
-   * Replaces all lines by the stored ones if `isTheirs`, else keeps all of the user's. For lines that only make sense
-   * together.
+   * Settles a conflict about lines that only make sense together: replaces all of them by the stored ones if
+   * `isTheirs`, else keeps all of the user's. Asks nobody, as he has decided already. Sends nothing.
    */
   resolveAsWhole(stored: readonly Values[], isTheirs: boolean): void {
     const own = this.values;
@@ -252,8 +265,8 @@ export class LineList {
   }
 
   /**
-   * Merges values into a line, which then counts as changed (a new one stays new). Does nothing if nothing differs or
-   * the line is gone.
+   * Merges values into a line, which then counts as changed (a new one stays new); the server gets it with the next
+   * save. Does nothing if nothing differs or the line is gone. Runs no rules: call the form's `markAsChanged` next.
    * @param lineWhenOpened the line as its form got it: what rules have changed since then stays, unless the user has
    * changed the same
    */
@@ -284,7 +297,8 @@ export class LineList {
   }
 
   /**
-   * Merges into each line what `change` returns for it; undefined leaves the line as it is.
+   * Merges into each line what `change` returns for it, { miktar: '1' }; undefined leaves the line as it is. Sends
+   * nothing and runs no rules.
    * @param linesWhenAsked leaves out lines that weren't among these, and those in which the user has changed the same
    * values since
    */
@@ -301,7 +315,8 @@ export class LineList {
   }
 
   /**
-   * Removes a line, without a question. The server is told when the form is saved. Does nothing if the line is gone.
+   * Removes a line from the form, without a question; the server removes it when the form is saved. Does nothing if the
+   * line is gone. Runs no rules: call the form's `markAsChanged` next.
    */
   remove(id: number): void {
     const line = this.list.find(one => one.id === id);
@@ -311,8 +326,9 @@ export class LineList {
   }
 
   /**
-   * Replaces all lines. A given line with the key of a present one is merged into that, which then counts as changed;
-   * the others are added as new. Present lines that aren't among them are removed.
+   * Replaces all lines, without a question; the server learns of it with the next save. A given line with the key of a
+   * stored one is merged into that, which then counts as changed; all others are added as new. Stored lines that aren't
+   * among the given ones are removed.
    */
   replaceAll(all: readonly Values[]): void {
     const old = this.list;
@@ -339,8 +355,8 @@ export class LineList {
 }
 
 /**
- * Returns the stored line with the user's changes on top, except those for which the colleague's change counts
- * (`theirs`). Changes neither.
+ * Returns a stored line (`now`) with the user's changes on top, except those for which the colleague's change counts
+ * (`theirs`: paths such as "m_kalemler/17/miktar"). Changes neither of the two and asks nobody.
  */
 function mergeLine(line: Line, now: Values, path: string, theirs: ReadonlySet<string>): Line {
   const groups = (line.groups ?? []).map(group => group.filter(name => !theirs.has(`${path}/${name}`)));

@@ -98,8 +98,9 @@ export type FormStage =
   { at: 'loading' } | { at: 'failed'; reasons: readonly string[] } | { at: 'ready'; form: FormModel };
 
 /**
- * Waits until a form is loaded. If that throws, shows an error in place of the form and calls `releaseDraft`, so that
- * the draft is offered again at the next try. Never throws.
+ * Waits for `load`, which is running already. If it throws while the form is still loading, shows an error in the
+ * form's place and calls `releaseDraft`, so that the draft is offered again at the next try; a later error is only
+ * logged. Never throws.
  */
 export async function showWhenLoaded(
   stage: Observable<FormStage>,
@@ -185,9 +186,10 @@ export class OpenForm {
   private row: Values;
 
   /**
-   * Loads nothing yet: call `load`.
+   * Notes what the form was opened for; asks the server nothing and shows nothing yet: call `load` next. Without
+   * `props.mod` the form makes a new record.
    * @param close closes the form's screen. `answer`: the saved record; undefined if nothing was saved. With `staysOpen`
-   * only the answer is handed over and the screen stays open
+   * the opening screen gets the answer, but this screen stays open
    */
   constructor(
     readonly def: FormDefinition,
@@ -209,7 +211,11 @@ export class OpenForm {
     return this.props.title ?? this.def.title;
   }
 
-  /** Name of the screen template: the one that the opening screen has asked for, else the definition's. */
+  /**
+   * Returns the name of the server's screen template: the one that the opening screen asks for as `templateType`, if
+   * the definition has it among `otherTemplates`, else the definition's first. A form that makes its pages itself gives
+   * its code.
+   */
   private get templateName(): string {
     const { template, otherTemplates, code } = this.def;
     const { templateType } = this.props;
@@ -225,8 +231,8 @@ export class OpenForm {
   }
 
   /**
-   * Fetches the template's pages from the server, or takes them from the definition, and returns them as a call's
-   * outcome.
+   * Returns the template's pages as the outcome of a call: asks the server, unless the definition makes the pages
+   * itself. Doesn't change the form. Without an answer the outcome says so, for the caller to show.
    */
   private async fetchPages(): Promise<CallOutcome> {
     const { template } = this.def;
@@ -246,8 +252,9 @@ export class OpenForm {
   }
 
   /**
-   * Loads the form again after a failure or when an answer takes too long. If only the search for an earlier save takes
-   * long, ends that and goes on.
+   * Called when the user presses the button for a new try, after a failure or a long wait. Fetches template and record
+   * again. If both are there and only the search for an earlier save takes long, gives up that search and goes on
+   * without its result.
    */
   retry = (): void => {
     if (this.isFetching || this.stage.get().at === 'failed') return void this.load(this.createDraftToAdd);
@@ -257,9 +264,10 @@ export class OpenForm {
   };
 
   /**
-   * Loads template and record, offers the user his drafts, and shows the form. Shows an error in its place if that
-   * fails. Closes the screen if the user has no right to change the record, or leaves when he is asked about a draft.
-   * @param createDraftToAdd returns changes that are added to the loaded record; drafts aren't offered then
+   * Fetches template and record, asks the user about a stored draft of it, and shows the form. Never rejects: a failure
+   * is shown in the form's place, with a button to try again. Closes the screen if the user has no right to the record,
+   * which he is told, or if he leaves the question about the draft.
+   * @param createDraftToAdd returns changes to put into the loaded record; then no draft is offered
    */
   load(createDraftToAdd?: typeof this.createDraftToAdd): Promise<void> {
     return showWhenLoaded(this.stage, this.fetchAndShow(createDraftToAdd), () => {
@@ -271,8 +279,9 @@ export class OpenForm {
   }
 
   /**
-   * Loads template and record, offers the user his drafts, and shows the form, or in its place why it can't be loaded.
-   * Throws if an answer can't be understood: `load` shows that.
+   * Fetches template and record, asks the user about a stored draft, and shows the form. If the server refuses or
+   * doesn't answer, shows the reason in the form's place. Throws if an answer can't be understood: `load` shows that.
+   * If it is called again meanwhile, only the later call shows its form.
    */
   private async fetchAndShow(createDraftToAdd?: typeof this.createDraftToAdd): Promise<void> {
     const loadNumber = ++this.loadCount;
@@ -338,7 +347,10 @@ export class OpenForm {
     await draft?.delete();
   }
 
-  /** Makes all further calls in this fiscal period, because an earlier save may have been stored there. */
+  /**
+   * Makes all further calls of this form in another fiscal period, because an earlier save may have been stored there.
+   * The period that the user works in elsewhere stays. Fetches nothing again.
+   */
   private switchPeriod(period: number | undefined): void {
     if (period === this.periodAndDay.period) return;
     this.periodAndDay.period = period;
@@ -347,8 +359,9 @@ export class OpenForm {
   }
 
   /**
-   * Fetches the record and returns the call's outcome. Without a `read` method the record is the row from which the
-   * form was opened. After a refusal, open lists fetch their rows again.
+   * Fetches the record and returns the call's outcome; puts nothing into the form. Without a method `get` the record is
+   * the row from which the form was opened. After a refusal, as for a deleted record, open lists fetch their rows
+   * again.
    */
   private async fetchRecord(get = apiMethodsOf(this.def).read): Promise<CallOutcome> {
     if (!get) return createDoneOutcome(this.row);
@@ -361,8 +374,9 @@ export class OpenForm {
   }
 
   /**
-   * Sends the record to be stored and returns the call's outcome, without closing the form. "unknown" if the user stops
-   * waiting, though it may still be stored; if he had stopped before, nothing is sent.
+   * Sends the record once, to be added, copied or changed, and returns the call's outcome. The form stays open: closing
+   * it, or saying why it isn't saved, is left to the caller. "unknown" if the user stops waiting, though it may still
+   * be stored; if he had stopped before, nothing is sent.
    */
   private sendRecord(form: FormModel, body: Values): Promise<CallOutcome> {
     const { add, change = add, copy = add } = apiMethodsOf(this.def);
@@ -407,8 +421,9 @@ export class OpenForm {
   }
 
   /**
-   * Name under which drafts are stored. Drafts of new records share one, so that an unconfirmed save for one customer
-   * is also looked for when the form is opened for the next.
+   * Returns the name under which this form's drafts are stored on the device. All new records of a form share one, so
+   * that an unconfirmed save for one customer is also looked for when the form is opened for the next. A stored record
+   * has its own.
    */
   private get draftKind(): string {
     const { findSent: find } = apiMethodsOf(this.def);
@@ -418,8 +433,9 @@ export class OpenForm {
   }
 
   /**
-   * Text that is the same for the same record, or for new records with the same screen parameters. Dates are left out,
-   * so that the draft is found on the next day, too.
+   * Returns a text that names what the form was opened for: the same text for the same record, and for new records with
+   * the same screen parameters, such as the customer. Dates in them don't count, so that a draft is found on the next
+   * day, too.
    */
   private get draftPurpose(): string {
     const { key, screenParams, isCopy } = this.formTarget;
@@ -443,7 +459,11 @@ export class OpenForm {
     if (draft) draft.onStorageChange = isKept => showStorageState(this.app, isKept);
   }
 
-  /** Stores the present state as a draft, soon and without waiting. Deletes the draft if there is nothing to lose. */
+  /**
+   * Stores what the user has entered as a draft on the device, a moment later and without waiting. Deletes the draft if
+   * nothing would be lost: no unsaved changes and no unconfirmed save. Does nothing for forms without drafts, or in
+   * view mode.
+   */
   private saveDraft = (): void => {
     const { form } = this;
     if (!form) return;
@@ -471,8 +491,9 @@ export class OpenForm {
   }
 
   /**
-   * Tells the user that an earlier save without an answer was stored, waits until he has read it, and tells the opening
-   * screen.
+   * Tells the user in a dialog that an earlier save without an answer was stored after all, and waits until he closes
+   * it. Then tells the opening screen by `onRecoveredRecord`, if that save was for the same record or purpose. This
+   * form stays open.
    */
   private tellRecovered = async (found: Values, head: FormDraft): Promise<void> => {
     const text = [translate._(FOUND_STORED), head.about, this.def.describeUnfinished?.(head.typed.values)]
@@ -483,8 +504,9 @@ export class OpenForm {
   };
 
   /**
-   * Called when the form's screen has gone without `leave`: all screens were closed at once, or this one broke. Keeps
-   * the draft if the login was lost, a save is unconfirmed or the form was still loading; else deletes it.
+   * Called when the form's screen is no longer drawn; asks the user nothing. Keeps the draft for the next visit if the
+   * login was lost, a save is unconfirmed or the form was still loading. Else deletes it, unless the screen is still
+   * open, as when Android has only thrown its components away.
    */
   onScreenClosed(componentId: string): void {
     // Answers that come later are ignored: there is no screen to ask the user.
@@ -497,9 +519,9 @@ export class OpenForm {
   }
 
   /**
-   * Creates the form of a record that was read, puts the draft into it if there is one, shows it and waits for its
-   * opening rules. A locked record is shown read-only and without the draft, and the user is told why; a draft that he
-   * wanted to restore stays on the device.
+   * Creates the form of a record that was read ({} for a new one), puts the draft into it if there is one, shows it,
+   * and waits for its opening rules. A record that one of the definition's `locks` applies to is shown read-only and
+   * without the draft, and the user is told why; a draft that he wanted to restore stays on the device.
    */
   private async createAndShowForm(fetched: Values, draft?: DraftState<FormDraft>): Promise<void> {
     const { def, app, isCopy, mode, pages } = this;
@@ -554,8 +576,9 @@ export class OpenForm {
   }
 
   /**
-   * Called when a new day has begun. Moves a new record to that day, unless the user had entered something before. Does
-   * nothing for stored records and copies.
+   * Called when a new day has begun. In a new record, days and hours that nobody has typed become those of the new day,
+   * without a question or message. Does nothing if the user had begun to fill it in on an earlier day, or for stored
+   * records and copies.
    */
   followNewDay = async (): Promise<void> => {
     const { form, periodAndDay } = this;
@@ -589,8 +612,9 @@ export class OpenForm {
   }
 
   /**
-   * Does what a rule has asked for: closes the form without a question, or waits for a running save and loads another
-   * record. Before that the rule can ask the user whether to keep the present one; then nothing is loaded.
+   * Does what a rule has asked for: closes the form without saving and without a question, or loads another record in
+   * place of the present one, after a save that is under way. Before loading calls the rule's `askToStay`: if that
+   * returns values, sets them and keeps the present record.
    */
   private async closeOrLoad(form: FormModel): Promise<void> {
     const { closeForm, recordToLoad, askToStay } = form.closeOrLoadRequest.get()!;
@@ -608,8 +632,9 @@ export class OpenForm {
   }
 
   /**
-   * Checks the form, asks the user to confirm, sends the record and closes the form. If anything fails, shows why and
-   * keeps the input. Does nothing in view mode or while another save is under way.
+   * Checks the form, asks the user to confirm, sends the record and closes the form. Stays open with all input if a
+   * check fails, he says no, or the server refuses or doesn't answer, and shows the reason. After a save without an
+   * answer, the next one first looks whether that was stored. Does nothing in view mode or during another save.
    * @param pressedButton key of the button that was pressed in place of "Kaydet"
    */
   async save(pressedButton?: string): Promise<void> {
@@ -633,8 +658,9 @@ export class OpenForm {
   }
 
   /**
-   * Sends the record, then closes the form, or shows why it isn't stored. If the server refuses a new record whose
-   * number is taken, sends it once more with a new number.
+   * Sends the record, then tells the user that it is saved and closes the form, or shows why it isn't stored and keeps
+   * it open. May ask him about colleagues' changes. If the server refuses a new record and its automatic number is
+   * taken, sends it once more with a new number.
    * @param isChecked false: the checks haven't run yet, so they run before sending
    * @param newNumberText what to tell the user of that new number
    */
@@ -677,7 +703,8 @@ export class OpenForm {
 
   /**
    * Fetches new document numbers and sets them in place of those that the form has drawn itself; numbers that the user
-   * has typed stay. Returns a text that names the new ones, for the caller to show; "" if there are none.
+   * has typed stay. Sends no record. Returns a text that names the new numbers, for the caller to show; "" if none has
+   * changed.
    */
   private async replaceTakenNumbers(form: FormModel): Promise<string> {
     const news: string[] = [];
@@ -700,9 +727,9 @@ export class OpenForm {
   private sentBody: Values = {};
 
   /**
-   * Sends the record so that it is stored only once. Before that, looks for an earlier save without an answer and takes
-   * over what colleagues have changed. May ask the user. The caller shows the result, except 'stopped': the user knows
-   * why.
+   * Sends the record so that it is stored only once: if an earlier save without an answer turns out to be stored, sends
+   * nothing. Takes over what colleagues have changed, and asks the user where he has changed the same. The caller shows
+   * the result, except 'stopped': the user knows why.
    * @param isChecked false: the checks haven't run yet, so they run before sending
    */
   private checkAndSend(form: FormModel, isChecked: boolean): Promise<SendResult> {
@@ -746,9 +773,10 @@ export class OpenForm {
   }
 
   /**
-   * Fetches the stored record and takes over what colleagues have changed; asks the user about conflicts. Returns
-   * 'some' if that has changed the form. Undefined if nothing can be sent now, after telling the user why; closes the
-   * form if he has given up all his changes.
+   * Fetches the stored record and puts colleagues' changes into the form; asks the user where he has changed the same.
+   * 'some' if that has changed the form, else 'none'. Undefined if nothing may be sent now, for a reason that he knows:
+   * no answer, the record is locked by now, or he has left the question. Closes the form if he gives up all his
+   * changes.
    */
   private async mergeStoredRecord(form: FormModel): Promise<'some' | 'none' | undefined> {
     const { app, def } = this;
@@ -781,9 +809,9 @@ export class OpenForm {
   }
 
   /**
-   * An earlier save turns out to be stored as `record`, and the user has changed something since: loads that record,
-   * asks him as before any save, and saves the later changes in it. If it is locked by now, they aren't saved, and he
-   * is told.
+   * Called when an earlier save turns out to be stored as `record` and the user has changed something since. Loads that
+   * record, puts his later changes into it, asks him to confirm as before any save, and sends it. If the record is
+   * locked by now, sends nothing and tells him.
    */
   private async addChangesToStored(form: FormModel, record: Values, pressedButton?: string): Promise<void> {
     const sent = this.unconfirmedSave.get()!;
@@ -822,8 +850,9 @@ export class OpenForm {
     (read, now) => (now.lines.length < read.lines.length ? [] : undefined),
   );
   /**
-   * Asks the user whether to save. Returns true without asking if the form has no such question (`saveQuestion`), or if
-   * he has agreed to the same already.
+   * Asks the user whether to save, showing him what would be saved; false if he says no or leaves. Returns true without
+   * asking if `saveQuestion` wants no question for this record, or if he has agreed to the same since he pressed
+   * "Kaydet". Saves nothing itself.
    */
   private async confirmSave(form: FormModel): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
@@ -846,8 +875,8 @@ export class OpenForm {
   }
 
   /**
-   * Opens the list of such records above the form, the newest first, with the amount that tells them apart. Doesn't
-   * wait. Does nothing if there is no list.
+   * Opens the list of such records in a screen on top of this form, the newest first, so that the user can see whether
+   * his record is stored. The form stays open. Doesn't wait; does nothing if there is no such list.
    */
   openNewestRecords(form = this.form!): void {
     const screen = this.listScreenFor(form);
@@ -857,8 +886,9 @@ export class OpenForm {
   }
 
   /**
-   * Called when the record is stored: deletes the draft, tells the user that it is saved, runs `afterSave`, and closes
-   * the form or starts the next record.
+   * Called when the record is stored: deletes the draft, tells the user that it is saved, lets open lists fetch their
+   * rows again, and waits for the definition's `afterSave`. Then closes the form and hands the saved record to the
+   * opening screen, or goes on with another record if `afterSave` wants that.
    */
   private async finishSave(
     form: FormModel,
@@ -903,8 +933,9 @@ export class OpenForm {
   }
 
   /**
-   * Saves one more new record that differs from the last only in these values. The checks and the question before a
-   * save don't run again. If it can't be saved, the form shows it with the reason.
+   * Sends one more new record at once that differs from the last only in these values, without checks and without a
+   * question. Then closes the form as after any save. If the record can't be saved, the form stays open with it and
+   * shows the reason.
    */
   private async saveAnotherLike(
     form: FormModel,
@@ -920,8 +951,9 @@ export class OpenForm {
   }
 
   /**
-   * Runs the definition's `afterSave` and returns what that returns. If it throws, tells the user that the record is
-   * saved all the same.
+   * Waits for the definition's `afterSave`, which may ask the user something, such as to print. Returns 'newRecord' or
+   * the differing values if another record shall follow; undefined if the form is to be closed. After an error too,
+   * which the user is shown together with the news that the record is saved.
    */
   private async runAfterSave(
     form: FormModel,
@@ -937,8 +969,8 @@ export class OpenForm {
   }
 
   /**
-   * Asks the user whether unsaved changes may be lost. Returns true without asking if there are none, or if the form
-   * never asks.
+   * Asks the user whether unsaved changes may be lost; false if he says no or leaves the question. Returns true without
+   * asking if there are none, or if the form never asks. Closes nothing and deletes no draft: `leave` does.
    */
   private async confirmLeave(): Promise<boolean> {
     const free =
@@ -950,9 +982,9 @@ export class OpenForm {
   }
 
   /**
-   * Closes the form, for the back key, the back button and the close button. Asks first if unsaved changes would be
-   * lost, and stays if the user doesn't agree. After an unconfirmed save doesn't ask, but says that it may be stored
-   * and keeps the draft. Does nothing during a save.
+   * Closes the form, for the back key, the back button and the close button. If there are unsaved changes, asks first,
+   * and stays if the user doesn't agree; then deletes the draft. After an unconfirmed save doesn't ask, but says that
+   * it may be stored and keeps the draft. Does nothing during a save.
    */
   async leave(): Promise<void> {
     if (this.isAsking || this.saving.get()) return;

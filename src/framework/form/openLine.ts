@@ -28,7 +28,8 @@ export class OpenLine {
   private stopWatching = () => {};
 
   /**
-   * Creates the line's form, runs its opening rules and restores its draft, if there is one.
+   * Creates the form of one line, runs its opening rules and restores its draft, if there is one, without waiting.
+   * Takes the line from the form above, not from the server; without a `lineId` it is a new one.
    * @param closeWith closes the screen. Gets the accepted line; undefined if the user has left without accepting, or a
    * rule has closed the form
    */
@@ -77,8 +78,8 @@ export class OpenLine {
   }
 
   /**
-   * Takes over what the form above changes in the line while it is open, such as another day's rate; what the user has
-   * set stays. Returns a function that stops that.
+   * From now on takes over what the form above changes in this line, such as another day's rate, without a question;
+   * what the user has set here stays. Returns a function that ends that.
    */
   private followParentLine(): () => void {
     const { parentForm, linesField, lineId } = this.params;
@@ -99,8 +100,8 @@ export class OpenLine {
   };
 
   /**
-   * Closes the line form and hands `answer` to whoever has opened it, who puts it into the form above. Without an
-   * `answer` nothing changes there.
+   * Closes the line form, without a question. `answer`, the accepted line, goes to whoever has opened the form, who
+   * puts it into the form above. Without an `answer` nothing changes there.
    */
   private close(answer?: LineAnswer): void {
     this.stopWatching();
@@ -113,8 +114,9 @@ export class OpenLine {
   private servicesFor = (form: FormModel) => servicesForForm(this.app, form);
 
   /**
-   * Runs the checks, then hands the line to the form above and closes. Shows what is wrong and stays open if a check
-   * fails. Sends nothing to the server. Does nothing in view mode.
+   * Runs the checks, hands the line to the form above and closes this one. The server gets the line only when the form
+   * above is saved. If a check fails, shows what is wrong and stays open. Asks for no confirmation. Does nothing in
+   * view mode or during another save.
    */
   async saveAndClose(): Promise<void> {
     const { form, def, app } = this;
@@ -136,8 +138,8 @@ export class OpenLine {
   }
 
   /**
-   * Closes the line form without accepting the line. Asks the user first if he has changed something, and stays if he
-   * doesn't agree. Does nothing during a save.
+   * Closes the line form without accepting the line, so that the form above stays as it is. If the user has changed
+   * something, asks him first, and stays if he doesn't agree. Does nothing while the line is being accepted.
    */
   async leave(): Promise<void> {
     if (this.isAsking || this.saving.get()) return;

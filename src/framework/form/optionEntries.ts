@@ -51,8 +51,9 @@ export function keyOfSameName<K>(
 }
 
 /**
- * Creates a rule that empties a lookup without a question when the user changes another field, because the old record
- * doesn't belong to that field's new value. A code that is still being looked up is emptied, too.
+ * Creates a rule: when the user changes one field, the lookup in `fieldToClear` is emptied at once and without a
+ * question, because its record belongs to the field's old value. A code there that is still being looked up is dropped,
+ * too.
  */
 export const clearWhenChanged = (changedField: string, fieldToClear: string): FieldRule => ({
   on: changedField,

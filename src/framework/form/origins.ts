@@ -43,8 +43,9 @@ const fieldsAndDependencies = ({ fields, dependsOn = [] }: LinkedFields): string
 ];
 
 /**
- * Returns the names from which the others are computed, the latest first: values that were set, then those of the
- * stored record. Left out is what these same linked fields have computed.
+ * Returns the names of the linked values from which the others are computed, the latest first: those that the user or a
+ * rule has set and, after them, those of a stored record that nobody has changed (`defaultSources`). [] if nothing is
+ * set. Leaves out what was itself computed from these fields.
  */
 function findSources(linked: LinkedFields, { record }: Form, origins: Origins): string[] {
   const { fields, defaultSources: defaults = [] } = linked;
@@ -70,8 +71,9 @@ interface ComputeOptions {
 }
 
 /**
- * Computes the values that are linked to the changed ones and sets them in `form.values` and `origins`, without running
- * rules. Returns the names of the values that it has changed. A field in which the user is typing stays.
+ * Computes the values that are linked to the `changed` ones and sets them in `form.values` and `origins`, without
+ * running rules. Returns the names of those that have another value now; [] if there are none. A field in which the
+ * user is typing stays.
  */
 export function computeLinkedFields(
   form: Form,
@@ -98,8 +100,8 @@ export function computeLinkedFields(
 }
 
 /**
- * Returns `{ $origins }` to be stored with a line, so that its form knows next time what the user had set. {} if there
- * are no linked fields.
+ * Returns `{ $origins }`: which values of a line the user has set, and in what order. The caller stores that with the
+ * line, so that its form knows next time which amount stays and which is computed. {} if there are no linked fields.
  */
 export function originsForNextOpening(
   origins: Origins,

@@ -20,7 +20,10 @@ export const initialPriceSettings = (form: Form): Values => ({
 });
 
 type UnitsTab = LinesTab<{ m_birimler: Values[] }, 'm_birimler'>;
-/** Creates the tab with the units of a product or service. Its first line is the main unit, which can't be removed. */
+/**
+ * Creates the tab with the units of a product or service. Its first line is the main unit: a new record begins with it,
+ * with all prices at 0, and the user can't remove it.
+ */
 export const createUnitsTab = (
   lineForm: string,
 ): UnitsTab & { valuesInCopy: NonNullable<UnitsTab['valuesInCopy']> } => ({
@@ -73,8 +76,8 @@ export const unitLineForm: Omit<LineFormDefinition, 'code' | 'tabs'> = {
 };
 
 /**
- * Fetches the units of a product, each with its quantity in the main unit (`carpan`). Undefined without a product, or
- * if the server doesn't answer, after telling the user.
+ * Fetches the units of a product, each with its quantity in the main unit (`carpan`: "12" for a box of 12). Undefined
+ * without a product, or if the server refuses or doesn't answer, which the user has been told.
  */
 export async function fetchProductUnits(
   productKey: unknown,
@@ -111,7 +114,7 @@ export const copyWithholdingRate: FieldRule = {
 
 /**
  * Returns states that hide the fields of special consumption tax that `method` doesn't use: '1' is by rate, '2' by
- * amount, '-' none, anything else both. Hidden ones aren't sent.
+ * amount, '-' none, anything else both. What is hidden isn't sent. `suffix`: '' for purchases, '_satis' for sales.
  */
 const specialTaxStatesOf = (method: unknown, suffix: '' | '_satis'): FieldStates => ({
   ...statesFor(`ov_oran${suffix} ov_kdv_oran${suffix}`, {

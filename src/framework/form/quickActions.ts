@@ -13,8 +13,8 @@ interface QuickAction {
 }
 
 /**
- * Returns the quick actions of a field that the user may use: screens about the selected record ([] if none is
- * selected), or, for a unit price, ways to find one. Runs none.
+ * Returns the menu entries of a field that the user has a right to: they open screens about the record selected there
+ * ([] if none is selected) or, for a unit price, run the form's rules that find a price. Shows and runs none.
  */
 function quickActionsOf(app: AppServices, form: FormModel, field: FieldDefinition): QuickAction[] {
   const rows: any[][] = Array.isArray(field.helperscreen) ? field.helperscreen : [];

@@ -9,8 +9,8 @@ import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';
 
 /**
- * Fetches the code of the company's own version of a standard report. Returns the standard code if it has none, and
- * undefined if the server didn't answer.
+ * Fetches the code of the company's own version of a standard report. Returns `standardReport` if it has none or the
+ * server refuses, and undefined if the server didn't answer.
  */
 export async function fetchCompanyReportCode(
   call: ServerCall,
@@ -40,9 +40,9 @@ interface QuickPrintOptions {
 }
 
 /**
- * Fetches a record's report as a PDF and opens the device's print dialog, without asking for parameters. Returns true
- * once that was opened, even if nothing gets printed there. False if there is no report to print: the user has been
- * told why.
+ * Fetches a record's report as a PDF and opens the device's print dialog, without asking the user for the report's
+ * parameters. Returns true once that was opened, even if nothing gets printed there. False if there is no report to
+ * print or he may not see it, which he has been told, or if he doesn't want to wait.
  */
 export async function printQuickly(
   app: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage' | 'userSettings'>,

@@ -41,8 +41,9 @@ type ConversionFields<Name extends string = string> = readonly [
 ];
 
 /**
- * Returns the name of the field that is computed from the other two: the foreign amount if nobody has given it; else
- * the amount in the main currency, or the rate if the user typed that amount later than the rate.
+ * Returns the name of the field that is computed from the other two, without computing it: the foreign amount if nobody
+ * has given it; else the amount in the main currency, or the rate if the user typed that amount later than the rate.
+ * `given`: names of the amounts that were set and not computed, the latest first.
  */
 export function fieldToCompute<Name extends string>(
   { values, record }: Form,
@@ -82,8 +83,10 @@ const isRateFixed = (form: Form, [amountField, rateField, mainAmountField]: Conv
 const ZERO = '0.00';
 
 /**
- * Returns new values for the field that is computed from the other two, without setting them. Without a rate that field
- * is emptied; if the given amount is 0, so is the other. {} if two typed amounts meet a fixed rate.
+ * Returns new values for the field that is computed from the other two, without setting them: { yerelborc: '412.000',
+ * dovizkuru: '41.2' }. Without a rate that field is emptied; if the given amount is empty, both are 0. {} if two typed
+ * amounts meet a rate that can't be changed. `given`: names of the amounts that were set and not computed, the latest
+ * first.
  */
 function computeConversion(
   form: Form,
@@ -117,8 +120,8 @@ function computeConversion(
 }
 
 /**
- * Returns a text with the right amount in the main currency, if the user typed two amounts that don't fit a fixed rate.
- * Else undefined.
+ * Returns a text for the user with the right amount in the main currency, if he has typed an amount and the two are
+ * more than a cent apart at a rate that can't be changed. Undefined if they fit, or if one is empty. Shows nothing.
  */
 function describeAmountMismatch(form: Form, fields: ConversionFields): string | undefined {
   const [amountField, rateField, mainAmountField] = fields;
@@ -141,9 +144,9 @@ function describeAmountMismatch(form: Form, fields: ConversionFields): string | 
 }
 
 /**
- * Creates linked fields for an amount and the same in the main currency, at the rate of the day. The one that was set
- * last stays, and the other is computed; without a rate it is emptied. `defaultSource`: the one that stays in a stored
- * record.
+ * Creates linked fields for an amount and the same in the main currency, at the record's own rate (`rateField`). The
+ * one that was set last stays, and the other is computed, in the main currency to two decimals; without a rate it is
+ * emptied. `defaultSource`: the one that stays in a stored record.
  */
 export const linkToMainCurrency = (
   amountField: string,
@@ -218,9 +221,9 @@ export const isInAccountCurrency = ({ values }: Form): boolean => {
 export const needsAccountAmount = (form: Form): boolean => form.mode !== 'View' && !isInAccountCurrency(form);
 
 /**
- * Creates linked fields for the paid amount and the same in the currency of the account: equal if both share one, else
- * converted at both rates, or emptied if a rate is missing. If the user has typed both, both stay. `mainAmountField`:
- * has the amount in the main currency already.
+ * Creates linked fields for the paid amount and the same in the currency of the account (the customer or supplier):
+ * equal if both share one, else converted at the rates of both and rounded to two decimals, or emptied if a rate is
+ * missing. If the user has typed both, both stay. `mainAmountField`: has the amount in the main currency already.
  */
 export const linkToAccountCurrency = (
   amountField: string,
@@ -266,8 +269,9 @@ export const hiddenMainAmounts: LinkedFields = {
 };
 
 /**
- * Returns these rates and all values that they change in a line, computed as its own form would. The line itself stays
- * as it is.
+ * Returns these rates and all values that they change in a line, computed as its own form would: { dovizkuru: '41.2',
+ * yerelborc: '412.000' }. The line itself stays as it is: the caller sets them. `linkedFields`: those of the line's
+ * form.
  */
 export function computeLineAtRates(
   parentForm: Form,
@@ -328,7 +332,10 @@ export const fetchDayRate = async (
 ): Promise<string | undefined> =>
   isMainCurrency(form, currency) ? '1' : app.fetchRate(currency, day, rateParameter);
 
-/** Tells the user to type a rate that wasn't found. Says nothing for the rate of reports, which isn't needed. */
+/**
+ * Shows a message that no rate was found and that the user has to type it, and doesn't wait. Says nothing for the rate
+ * of reports, which isn't needed. Changes nothing in the form.
+ */
 export function showRateNotFound(app: AppServices, rateField: string): void {
   if (rateField !== 'raporlamadovizkuru')
     app.showMessage(
@@ -339,9 +346,10 @@ export function showRateNotFound(app: AppServices, rateField: string): void {
 }
 
 /**
- * Starts to fetch a rate, and returns a patch that sets it once it is there. Until then it is empty, and a save waits;
- * if none is found it stays so, and the user is told. The main currency gets 1 at once. Undefined without a currency.
- * `keepsOldRate`: the stored rate stays until a new one is found. `overridesUser`: also replaces a typed rate.
+ * Starts to fetch the rate of `day`, and returns a patch that sets it once it is there. Until then the rate is empty,
+ * and a save waits; if none is found it stays so, and the user is told. The main currency gets 1 at once. Undefined
+ * without a currency. `keepsOldRate`: the stored rate stays until a new one is found. `overridesUser`: also replaces a
+ * typed rate.
  */
 function createRatePatch(
   form: Form,
@@ -368,9 +376,9 @@ function createRatePatch(
 }
 
 /**
- * Creates a rule that fetches the rate when the currency changes, also in place of a typed one. If none is found, the
- * rate is empty and the user is told to type it. A missing rate is fetched again before a save. A stored rate stays:
- * for changes of the date see `dateChange.ts`.
+ * Creates a rule that fetches the rate of the voucher's date when the currency changes, without a question and also in
+ * place of a typed one. If none is found, the rate is empty and the user is told to type it. A missing rate is fetched
+ * again before a save. When the date changes, a rate that is there stays: `updateRatesWithDate` replaces it.
  */
 export const rateRule = (
   currencyField: string,

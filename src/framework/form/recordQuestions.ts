@@ -16,8 +16,9 @@ import type { Values } from './types';
 const MAX_TEXTS = 3;
 
 /**
- * Returns a text by which the user recognises a record: whose or what it is, its number and what he has typed. For new
- * records also when it was stored.
+ * Returns a text by which the user recognises a record: whose or what it is, its number and what he has typed, three
+ * values at most. In the form of a new record also when `record` was stored: "Yılmaz Ltd · F-102 · 3 000 € · 22.12.2026
+ * 17:50".
  */
 export const recordName = (form: FormModel, record: Values): string =>
   [
@@ -28,8 +29,8 @@ export const recordName = (form: FormModel, record: Values): string =>
     .join(' · ');
 
 /**
- * Returns the fields of a line that the user may see. `path`: "m_kalemler", or "m_kalemler/17/m_seriler/3" for a line
- * within a line.
+ * Returns the template's fields of a line, without those that the user has no right to see in lines of others; [] if
+ * the template doesn't know such lines. `path`: "m_kalemler", or "m_kalemler/17/m_seriler/3" for a line within a line.
  */
 function visibleLineFields(form: FormModel, path: string): FieldDefinition[] {
   const [linesField = '', , ...inner] = path.split('/');
@@ -48,7 +49,10 @@ const lineName = (form: FormModel, path: string, line: Values): string =>
 
 const NOTHING = '-';
 
-/** Returns the question about a conflict: which line it is, and the user's and the colleague's value of each field. */
+/**
+ * Returns the text of the question about a conflict, without asking it: which line it is, and each field with the
+ * user's value and the colleague's. If one of the two has removed the line, says who.
+ */
 function conflictText(
   form: FormModel,
   { path, names, mine, theirs }: Conflict,
@@ -74,8 +78,8 @@ function conflictText(
 }
 
 /**
- * Asks the user whether his change or his colleague's counts, and changes nothing itself. Returns 'theirs' without
- * asking if he may not see the values; undefined if he leaves.
+ * Asks the user whether his change or his colleague's counts, showing both values. Returns 'theirs' without asking if
+ * he has no right to see them; undefined if he leaves the question. Changes nothing itself.
  * @param changedAt when the colleague has saved
  */
 export async function askWhoseValue(
@@ -97,9 +101,9 @@ export async function askWhoseValue(
 }
 
 /**
- * Asks the user about each value that he and a colleague have both changed. Returns the paths for which the colleague's
- * change counts, for `rebaseOnto`; an empty set if there are no conflicts. Undefined if he leaves: then nothing may be
- * sent.
+ * Asks the user, one after the other, about each value that he and a colleague have both changed. Returns those for
+ * which the colleague's change counts, for `rebaseOnto`; an empty set if there are no conflicts. Undefined if he leaves
+ * a question: then nothing may be sent. Doesn't change the form.
  */
 export async function resolveConflicts(
   app: AppServices,
@@ -123,8 +127,8 @@ const TWICE =
 
 /**
  * Asks the user whether the first of these records is the one that an earlier save without an answer has stored.
- * Returns the record, 'missing' if his shall be sent again, undefined if he leaves. Without records, asks whether to
- * send again although that can store it twice. Sends nothing itself.
+ * Returns it if he says yes, 'missing' if his is to be sent again, undefined if he leaves. Without any records asks
+ * whether to send again although that can store it twice. Sends nothing itself.
  */
 export async function askWhichRecord(
   app: AppServices,
@@ -140,8 +144,9 @@ export async function askWhichRecord(
 }
 
 /**
- * Tells the user what was stored twice, and waits. Returns true if he wants to open the list to delete it. Opens and
- * deletes nothing itself.
+ * Tells the user in a dialog that the network has made the server store a record twice, or the lines that he has added,
+ * and that he has to delete one. Returns true if he wants to open the list for that; opens and deletes nothing itself.
+ * `duplicates`: the equal records or, after a change, the record and then its surplus lines.
  */
 export async function askToOpenDuplicates(
   app: AppServices,

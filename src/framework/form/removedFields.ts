@@ -21,7 +21,10 @@ import { choicesOf, type FieldDefinition } from './template';
 type DraftField = [told: string, isChoice: boolean];
 export type DraftFields = Record<string, DraftField>;
 
-/** Returns the fields that the template shows, by value name, without those of lines. */
+/**
+ * Returns the fields that the template shows, by value name, also those that the definition's `fieldStates` hide at
+ * present. Fields of lines aren't among them.
+ */
 const shownFieldsByName = ({ template }: FormModel): Map<string, FieldDefinition> =>
   new Map(
     template
@@ -34,7 +37,11 @@ const shownFieldsByName = ({ template }: FormModel): Map<string, FieldDefinition
 const isOfferedChoice = (field: FieldDefinition, value: unknown): boolean =>
   field.widgettype === 'combo' && !!findOption(choicesOf(field), keyOf(selectedKey(value)));
 
-/** Returns a description of each field and tab in a draft, so that a later visit can say what it couldn't restore. */
+/**
+ * Returns for each field and tab in a draft its title and value as a text ("Tutar: 120,00"), to be stored with the
+ * draft: if the company removes the field, the user can still be told what couldn't be restored. The text is "" for
+ * what he hasn't set himself.
+ */
 export function describeDraftFields(form: FormModel, { values, sought }: FormDraftValues): DraftFields {
   const own = new Set(form.namesSetByUser);
   const fields = shownFieldsByName(form);
@@ -58,8 +65,8 @@ export function describeDraftFields(form: FormModel, { values, sought }: FormDra
 }
 
 /**
- * Returns the names of values and tabs in the draft that the form doesn't have any more, or whose choice it doesn't
- * offer; [] if there are none. Only what the user has set.
+ * Returns the names of the values and tabs in a draft that the form doesn't have any more, or whose choice it no longer
+ * offers; [] if there are none. Leaves out what the user hasn't set himself. Tells him nothing: `finishRestoring` does.
  */
 export function removedFieldsIn(form: FormModel, { places = {}, typed }: FormDraft): string[] {
   const fields = shownFieldsByName(form);
@@ -71,7 +78,10 @@ export function removedFieldsIn(form: FormModel, { places = {}, typed }: FormDra
   });
 }
 
-/** Returns the draft's values without these fields. Changes nothing in place. */
+/**
+ * Returns a copy of a draft's values without these fields, also without what else is noted of them. The draft stays as
+ * it is, and so does what is stored on the device.
+ */
 export function withoutFields(removedNames: readonly string[], draft: FormDraftValues): FormDraftValues {
   const stays = (name: string) => !removedNames.includes(name);
   const pick = <T>(all: Record<string, T>) =>

@@ -12,8 +12,8 @@ function widgetTypesOf(page: Page | undefined): Map<string, string> {
 }
 
 /**
- * Returns what is sent of one line. New lines get the key 0, except copied ones with `keepsKey`: they name their
- * source.
+ * Returns what is sent of one line: the values in its `names`, as the server expects them, and the lines within it. New
+ * lines get the key 0, except copied ones with `keepsKey`, which name their source by it.
  */
 function createLineBody(line: Line, page: Page | undefined, keepsKey = false): Values {
   const widgets = widgetTypesOf(page);
@@ -32,8 +32,9 @@ function createLineBody(line: Line, page: Page | undefined, keepsKey = false): V
 }
 
 /**
- * Returns a tab's lines as they are sent (`linesToSend` says which), and the keys of removed lines if the server has
- * the record (`isStored`).
+ * Returns the lines of a tab as they are sent: new and changed ones, or what `linesToSend` says. If the server has the
+ * record (`isStored`), also the keys of removed lines, in a field of their own: { m_kalemler: […],
+ * m_silinecek_kalemler: [17] }.
  */
 function createLinesBody(lines: LineList, tab: LinesTab, page: Page | undefined, isStored: boolean): Values {
   const {
@@ -53,7 +54,10 @@ function createLinesBody(lines: LineList, tab: LinesTab, page: Page | undefined,
   };
 }
 
-/** Returns the record's values as the server expects them, without lines. */
+/**
+ * Returns the record's values as the server expects them, without lines and without the key: all that were shown at
+ * least once or set by a rule. A copy also sends the source's values that the form has never shown.
+ */
 function createFieldsBody(form: FormModel): Values {
   const body: Values = {};
   // A copy also sends the source's values that the form has never shown.
@@ -63,7 +67,10 @@ function createFieldsBody(form: FormModel): Values {
   return body;
 }
 
-/** Returns what is sent to the server when the form is saved. Sends nothing, and changes nothing in the form. */
+/**
+ * Returns what is sent to the server when the form is saved: its values, its lines and, for a stored record, the key,
+ * as changed by the definition's `prepareBody`. Sends nothing, checks nothing, and changes nothing in the form.
+ */
 export function createRequestBody(form: FormModel): Values {
   const body = createFieldsBody(form);
   for (const linesField of form.linesFields) {
@@ -78,8 +85,8 @@ export function createRequestBody(form: FormModel): Values {
 }
 
 /**
- * Returns what a line form hands back to the form above when the line is accepted: all its values, and which of them
- * are sent and were changed.
+ * Returns what a line form hands back to the form above when the line is accepted: all its values, and the names of
+ * those that are sent and of those that were changed. Closes nothing and changes nothing.
  */
 export function createLineResult(form: FormModel): LineResult {
   const plain = createFieldsBody(form);

@@ -47,7 +47,8 @@ const hasChanges = ({ added, changed, removed }: SentLines): boolean =>
   added.length + changed.length + removed.length > 0;
 
 /**
- * Returns what a save does to the lines of a tab.
+ * Returns which lines of a tab a save adds, changes and removes, to find out later whether it has arrived. Of a changed
+ * line only the values that differ from the stored ones. Sends nothing.
  * @param sentLines the lines as they are sent, because some amounts are only computed then
  * @param linesBefore the lines as they were read
  */
@@ -81,8 +82,8 @@ function describeSentLines(
 }
 
 /**
- * Returns what is noted of a save before it is sent, to find it on the server if the answer is lost. Of a stored record
- * only what it changes.
+ * Returns what the caller notes on the device before a save is sent, to find it on the server if the answer is lost:
+ * all values of a new record or copy, of a stored one only what the save changes. Sends and stores nothing.
  */
 export function createSentForm(form: FormModel, body: Values): Omit<SentForm, 'at'> {
   if (form.isNew || form.isCopy) return { body, numbers: form.numberFields, amounts: form.amountFields };
@@ -114,7 +115,10 @@ export function isUnchangedSinceSent(
 const findAddedLines = (storedLines: readonly Row[], { added, known }: SentLines): Row[] =>
   storedLines.filter(line => !known.includes(keyText(line._key)) && added.some(one => isMatch(one, line)));
 
-/** Returns for each thing that a save does to the lines whether the stored lines show it. */
+/**
+ * Returns true or false for each thing that a save was to do to the lines of a tab, true if the stored lines show it:
+ * one for all added lines together, one for each changed line, one for each removed one. [] if it was to do nothing.
+ */
 const findArrivedParts = (storedLines: readonly Row[] = [], sentLines: SentLines): boolean[] => [
   ...(sentLines.added.length
     ? [findAddedLines(storedLines, sentLines).length >= sentLines.added.length]
@@ -133,9 +137,9 @@ const findArrivedParts = (storedLines: readonly Row[] = [], sentLines: SentLines
 ];
 
 /**
- * Compares a stored record with a change that was sent. `matches` has the record if it shows the change, and then also
- * lines that were stored twice; `candidates` has it if it shows only a part, because a colleague may have changed it,
- * too.
+ * Looks in a stored record for the changes of a save that got no answer. If all are there, `matches` has the record,
+ * and after it lines that were stored twice. If only some are, `candidates` has it, because a colleague may have
+ * changed the rest since. If none is, `matches` is empty: the save hasn't arrived.
  */
 function findSentChange(stored: Values, { body, base, lines = {} }: SentForm): SearchResult {
   const names = Object.keys(body);
@@ -166,8 +170,9 @@ export const isStoredTwiceIfResent = ({ body, base, lines }: SentForm): boolean 
   Object.keys(body).some(name => base?.[name] === undefined);
 
 /**
- * Turns the lines of a draft into changes of the lines that an earlier save has stored: new lines get the keys of the
- * stored ones. Stored lines that the user has removed since are noted as removed.
+ * Returns the draft's lines as changes of the lines that an earlier save has stored, so that they aren't added again:
+ * each new line gets the key of the stored one that fits it. Stored lines that the user has removed since are noted as
+ * removed.
  * @param sentNewLines the lines that a new record was sent with; all others are a colleague's
  */
 function matchStoredLines(
@@ -212,7 +217,10 @@ function matchStoredLines(
   return { list, removed: [...kept.removed, ...own.map(line => line._key)], base: [...stored] };
 }
 
-/** Returns a draft with what the user has changed since an earlier save, which turned out to be stored as `record`. */
+/**
+ * Returns a draft with only what the user has changed since an earlier save, which turned out to be stored as `record`.
+ * Put into the form of that record, the draft adds no line a second time. Stores nothing.
+ */
 export function createDraftOfLaterChanges(
   form: FormModel,
   record: Values,
@@ -250,8 +258,9 @@ export function methodStem(api: string | FormApi): string | undefined {
 }
 
 /**
- * Searches the server for an earlier save, without telling or asking the user. Undefined if it can't tell now, such as
- * without a connection. If it never can, returns empty `candidates`: then only the user can tell.
+ * Searches the server for an earlier save that got no answer, without telling or asking the user. The record is in
+ * `matches` if it was stored, in `candidates` if it only may be the one. Undefined if the server can't tell now, such
+ * as without a connection; empty `candidates` if it never can: then only the user can tell.
  * @param isStored it is known to be stored, so only the record is looked for
  */
 export async function findSent(

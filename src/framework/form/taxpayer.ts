@@ -22,8 +22,8 @@ export const taxpayerButtonLabel = (form: Form): string | undefined =>
 
 /**
  * Creates a rule for the button beside a tax number: asks the taxpayer registry about the number and tells the user the
- * result, or to type a number first. `createPatch` puts the answer into the form; it isn't called if nothing was found
- * or the number has changed meanwhile.
+ * result. Without a number asks him to type one first. `createPatch` returns what of the answer is set in the form; it
+ * isn't called if nothing was found, or if the number has changed meanwhile.
  */
 export const fillFromTaxpayerRegistry = (
   createPatch: (found: Values, form: Form, numberField: NumberField) => Maybe<FormPatch>,

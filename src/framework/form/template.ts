@@ -103,8 +103,8 @@ export const isComputedField = (field: FieldDefinition | undefined): boolean => 
 type Choice = any[] & Option;
 
 /**
- * Returns the choices of a field: the user's branches if it asks for a branch, else what the template lists. [] if it
- * has none.
+ * Returns the choices of a field, as key and text: [['A', 'Aktif'], …]. They are the user's branches if the field asks
+ * for a branch, else what the template lists. [] if it has none. Asks no server.
  */
 export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: FieldDefinition): Choice[] {
   if (kind === 'subeler' || kind === ALL_BRANCHES)
@@ -117,8 +117,8 @@ export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: Fi
 }
 
 /**
- * Returns the key that a combo of a new record starts with: the user's own branch or warehouse, else the first choice.
- * Undefined if there are no choices.
+ * Returns the key that a combo of a new record starts with, without setting it: the user's own branch or warehouse if
+ * the field asks for one, else the first choice. Undefined if there are no choices.
  */
 export function initialChoice(field: FieldDefinition): unknown {
   if (field.specialwidgetinittype === 'subeler') return defaultBranch();
@@ -132,8 +132,8 @@ export function initialChoice(field: FieldDefinition): unknown {
 export const branchOrWarehouseName = (value: any): string | undefined => value?.depoadi ?? value?.subeadi;
 
 /**
- * Returns what the server needs to draw the next number for this field: its table and column, and what restricts the
- * series. Draws none.
+ * Returns what the server needs to know to give the next number for this field: its table and column, and what
+ * restricts the series, such as the branch. Asks for no number itself.
  */
 export function numberSeriesOf({ fieldname, ...field }: FieldDefinition): NumberSeries {
   const point = fieldname.indexOf('.');
@@ -158,8 +158,9 @@ const formatNumberForServer = (value: unknown) =>
   typeof value === 'number' || typeof value === 'bigint' ? toBigOrZero(value).toFixed() : value;
 
 /**
- * Returns a field's value as the server expects it, such as the key of a lookup's row. Nothing is 0 for a lookup, null
- * for a number or day, [] for several choices, and "" for a text. Without a `widget`, judges by the value.
+ * Returns a field's value as the server expects it: for a lookup or combo the record's key, for a number a text without
+ * exponent. Nothing is 0 for a lookup, null for a number or day, [] for several choices, and "" for a text. `widget`:
+ * type of the field's control; without it, judges by the value.
  */
 export function toServerValue(widget: string | undefined, value: any): any {
   switch (widget) {
@@ -203,7 +204,8 @@ const toServerLine = (line: Record<string, unknown>) =>
 const hasContent = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 
 /**
- * Whether the field is empty. A number 0 and a check box that is off count as filled, a lookup without a key doesn't.
+ * Returns whether a field is empty. A number 0 and a check box that is off count as filled; a lookup without a key, no
+ * ticked choices, and the server's "0000-00-00" for no date count as empty.
  */
 export function isEmptyValue(widget: string | undefined, value: unknown): boolean {
   if (widget === 'lookup') return !keyText(keyOf(value));
@@ -218,8 +220,9 @@ export const isMissingValue = (field: FieldDefinition, value: unknown): boolean 
   (isEmptyValue(field.widgettype, value) || (!!field.nonzero && toBigOrZero(value).eq(0)));
 
 /**
- * Whether two values of a field are the same: 5 and "5" are, and so are null, undefined and "". 0 and "" aren't, nor
- * are "2.5" and "2.50". Records are compared by all their values, not only by their keys.
+ * Returns whether two values of a field are the same: 5 and "5" are, and so are null, undefined and "". 0 and ""
+ * aren't, nor are "2.5" and "2.50". Records are compared by all their values, not only by their keys; lists also by
+ * their order.
  */
 export function isSameFieldValue(a: unknown, b: unknown): boolean {
   if (a === b) return true;

@@ -76,8 +76,8 @@ export const sideTotals = (lines: VoucherLine[], amountOf = bookedMainAmount): {
 };
 
 /**
- * Returns whether debit and credit of all lines differ in the main currency. Differences that only come from rounding
- * foreign amounts don't count.
+ * Returns whether debit and credit of all lines differ in the main currency; false without lines. Differences that only
+ * come from rounding foreign amounts don't count. Shows nothing and stops no save.
  */
 export function isUnbalanced(form: Form, linesField: string): boolean {
   const lines = form.lines(linesField);
@@ -91,9 +91,9 @@ export function isUnbalanced(form: Form, linesField: string): boolean {
 const HALF_A_CENT = '0.005';
 
 /**
- * Creates a rule for transfers between currencies: when their two sides nearly match, it changes the rate of one line a
- * little, so that they are equal, without a question. Amounts and rates that the user has typed stay. `isExchange`:
- * with exactly two lines, the rate may change by any amount.
+ * Creates a rule for transfers between currencies: when debit and credit of the lines nearly match, it changes the rate
+ * of one line a little, so that they are equal, without a question. What the user has typed in the main currency stays.
+ * `isExchange`: with exactly two lines the rate may change by any amount, unless he has typed it.
  */
 export const adjustRateToBalance = (
   linesField: string,
@@ -146,8 +146,9 @@ interface MovementOptions {
 }
 
 /**
- * Creates a rule for the question before a save: names account and amount of the first three lines, and how many more
- * there are. Says which are debit and which credit, unless `isOneSided`.
+ * Creates a rule for the question before a save: a line in large letters for each of the first three lines, "Yılmaz
+ * Ltd: 1 200,00 TL (B)", and how many more there are. (B) is debit and (A) credit; left out if `isOneSided` returns
+ * true.
  */
 export const describeAccountMovements =
   (
@@ -179,7 +180,7 @@ export const describeAccountMovements =
 /**
  * Creates a rule: when the user chooses a voucher's project, asks him whether its lines get it, too, those that are
  * there and new ones. The first project of a new voucher is copied without asking. After a no, and when the project is
- * emptied, nothing changes for the lines.
+ * emptied, the lines keep theirs.
  */
 export const copyProjectToLines = (linesField: string): FieldRule => ({
   on: '_key_prj_proje',
@@ -211,9 +212,9 @@ async function fetchSalesperson(
 }
 
 /**
- * Returns the values that change in a slip with its account: salesperson (fetched from the server) and description. {}
- * if the company doesn't want that. An account without a salesperson brings back what the slip had before. A
- * description that the user has typed stays.
+ * Returns the values that a slip gets when its account is chosen, without setting them: the account's salesperson
+ * (fetched from the server) and description. {} if the company doesn't want that. An account without a salesperson
+ * brings back what the slip had before. A description that the user has typed stays.
  */
 export async function salespersonFromAccount(
   form: Form,
@@ -245,8 +246,9 @@ export const fetchUserSalesperson = async (
     : undefined;
 
 /**
- * Creates a rule that sets the user's own salesperson in a new record when it opens, unless it has one by then.
- * `parameter`: company parameter that turns this on.
+ * Creates a rule that sets the user's own salesperson in a new record when it opens, without a question, unless one is
+ * chosen by then. Does nothing if he has none, or if the company hasn't turned it on (`parameter`: name of that company
+ * parameter).
  */
 export const presetSalesperson = (parameter?: string): FieldRule => ({
   on: 'open',
@@ -311,9 +313,10 @@ interface PrintOptions {
 }
 
 /**
- * Creates a form's `afterSave`: asks the user whether to open the report of the saved record, or to print it at once,
- * and waits. Asks again if there was nothing to print. `mailRecipientMethod`: reads the record that has the e-mail
- * address for the report.
+ * Creates a form's `afterSave`: asks the user whether to open the report of the saved record ("Tamam"), to print it at
+ * once ("Hızlı Yazdır") or neither, and waits until that is done. Asks again if there was nothing to print. Asks
+ * nothing if the company hasn't turned it on (`enablingParameter`). `mailRecipientMethod`: reads the record that has
+ * the e-mail address for the report.
  */
 export const offerPrintAfterSave =
   (

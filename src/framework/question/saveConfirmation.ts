@@ -23,9 +23,9 @@ export const DELETE_QUESTION: ConfirmationQuestion = [
 ];
 
 /**
- * Asks the user a question with confirmation lines below it, and returns whether he agrees. If `content` is a function,
- * it is called again after a yes, and he is asked again if the lines have changed. Without any lines returns false and
- * asks nothing.
+ * Asks the user a question with these lines below it, and returns whether he agrees; false if he leaves it. If
+ * `content` is a function, it is called again after a yes, and he is asked again if the lines have changed. Without any
+ * lines returns false and asks nothing.
  */
 export async function confirmWithLines(
   app: Pick<AppServices, 'askUser'>,
@@ -64,9 +64,10 @@ export class SaveConfirmation<Content extends Confirmable> {
   ) {}
 
   /**
-   * Asks whether to save the record as it is now, again if it has changed since the user agreed, and returns whether he
-   * agrees. Saves nothing. True without asking if he has agreed to the same already, or, with `onlyWithWarnings`, if no
-   * line is a warning. Otherwise false without asking if there are no lines at all.
+   * Asks the user whether to save the record as it is now, and returns whether he agrees; false if he leaves the
+   * question. Saves nothing, but a warning can have a button that changes the record: then he is asked again. True
+   * without asking if he has agreed to the same already, or, with `onlyWithWarnings`, if no line is a warning.
+   * Otherwise false without asking if there are no lines at all.
    */
   async confirm(
     [title, text, yes = 'Tamam', no = 'Vazgeç']: ConfirmationQuestion,

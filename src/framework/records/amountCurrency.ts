@@ -34,7 +34,8 @@ const currencyNameIn = (row: Values, currencyField: string): unknown =>
 
 /**
  * Returns the name of an amount's foreign currency, such as "USD". "" if the amount is in the main currency, or its
- * currency isn't known. `amountField`: table and field, such as "scf_kasaislemleri.borc".
+ * currency isn't known. `amountField`: table and field, such as "scf_kasaislemleri.borc". Converts nothing and asks no
+ * server.
  */
 export function foreignCurrencyOf(amountField: string, row: Values): string {
   const currency = CURRENCY_FIELDS.find(([amounts]) => amounts.test(amountField))?.[1];

@@ -119,9 +119,9 @@ export const maySeeStockLevels = (hasRight: (right: string) => boolean, ...wareh
   warehouses.every(place => findRowByKey(data.depoListMiktar, place));
 
 /**
- * Returns a function that says whether a column is hidden from the user in the rows of a server method; undefined if he
- * may see all. `warehouse`: the one that the rows' quantities belong to; if not given, he needs the right for at least
- * one.
+ * Returns a function that says whether a column is hidden from the user in the rows of a server method, because he has
+ * no right to see such amounts. Undefined if he may see all columns. `warehouse`: the one that the rows' quantities
+ * belong to; if not given, it is enough that he may see the stock levels of any.
  */
 export function createHiddenColumnsTest(
   method: string,

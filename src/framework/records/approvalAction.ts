@@ -16,8 +16,9 @@ const approvalStates: [state: string, text: string][] = [
 export const approvalTexts = { onay: Object.fromEntries(approvalStates) };
 
 /**
- * Returns the menu entry that lets the user choose a new approval state and sends it. If `refusalFor` returns why a
- * document's state can't be changed, he is shown that text and nothing is sent.
+ * Returns the menu entry that lets the user choose a new approval state for a document, sends it at once, shows the
+ * outcome and reads the list again. Does nothing if he leaves the choice. If `refusalFor` returns why this document's
+ * state can't be changed, he is shown that text instead.
  */
 export const changeApprovalAction = <R extends Pick<OfferRow, '_key' | 'onay' | 'fisno'>>(
   method: string,

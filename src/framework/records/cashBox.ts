@@ -11,8 +11,8 @@ import { foreignCurrencyOf } from './amountCurrency';
 const CURRENCY = '_key_sis_doviz';
 
 /**
- * Fetches the user's own cash box as a lookup value, with its currency and branch. Undefined if he has none or there is
- * no answer.
+ * Fetches the cash box that is set as the user's own, as a lookup value with its currency and branch. Undefined if he
+ * has none or there is no answer, of which he is told unless `options` say otherwise. Sets nothing in a form.
  */
 export async function fetchUserCashBox(
   call: ServerCall,
@@ -40,9 +40,9 @@ export function currencyFromBox(form: Form, box: Partial<CashBox | CashBoxRow> |
 }
 
 /**
- * Searches the server for a cash box with this currency: the one chosen or the user's own if it fits, else the branch's
- * only one. Returns the change for the form, and doesn't make it. Undefined if none or several fit, without an answer,
- * or if the user has chosen a box himself.
+ * Searches the server for a cash box of the present branch with this currency: the one chosen or the user's own if it
+ * fits, else the only one there is. Returns the change for the form, and doesn't make it. Undefined if none or several
+ * fit, without an answer, or if the user has chosen a box himself. He is told nothing.
  */
 export async function fetchBoxForCurrency(
   form: Form,
@@ -92,7 +92,8 @@ export const chooseBoxForCurrencyRule = (boxField: string, branchField?: string)
 });
 
 /**
- * Returns a rule that fetches the user's own cash box when a new form is opened. A cash box that is already set stays.
+ * Returns a rule that sets the user's own cash box in `boxField` when a form for a new record opens, without a
+ * question. Leaves the field as it is if it has a cash box already, or if he has none of his own.
  */
 export const userCashBoxRule = (boxField: string): FieldRule => ({
   on: 'open',
@@ -109,8 +110,9 @@ export const currencyName = (currency: unknown): string =>
   foreignCurrencyOf('scf_kasaislemleri.borc', { [CURRENCY]: currency }) || data.anadovizadi;
 
 /**
- * Returns a warning for the question before a save if the money has another currency than the cash box. Undefined if
- * not, or if the box's currency isn't known. `currency`, `boxCurrency`: keys; without `currency` the main one.
+ * Returns a warning for the question before a save if the money has another currency than the cash box; the user can
+ * save all the same. Undefined if they are the same, or if the box's currency isn't known. `currency`, `boxCurrency`:
+ * keys; without `currency` the main one.
  */
 export function warnIfOtherCurrency(currency: unknown, boxCurrency: unknown, boxName: unknown): RuleAnswer {
   const [money, other] = [currency, boxCurrency].map(currencyName);

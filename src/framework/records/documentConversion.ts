@@ -32,8 +32,9 @@ export const saleKindQuestion = (into: 'IRS' | 'FAT'): KindQuestion => ({
 });
 
 /**
- * Returns the `turu` of the new document; asks the user only if he has a choice. Undefined if he leaves, if there is no
- * kind for it, or after telling him why this document can't be converted. Converts nothing itself.
+ * Returns the `turu` of the document that this one is to become, "3"; asks the user only if there are several.
+ * Undefined if he leaves the question, if there is no kind for it, or after telling him why this document can't be
+ * converted. Converts and opens nothing itself.
  */
 export async function askNewKind<R extends Row>(
   conversion: Conversion<R>,
@@ -59,7 +60,8 @@ export async function askNewKind<R extends Row>(
 
 /**
  * Returns the menu entry that opens the form of a new document made from a row, after asking for its kind if there is a
- * choice. Nothing is stored until the user saves that form.
+ * choice. The server stores nothing until the user saves that form. If the document can't be converted, he is told why
+ * and no form opens.
  */
 export const conversionAction = <R extends Row>(
   key: string,

@@ -5,8 +5,9 @@ import { addDocumentActions } from './menuActions';
 import { selectedTotal } from './selectedTotal';
 
 /**
- * Returns the part of a list's definition that all lists of documents have in common. They only show documents of the
- * branches and warehouses whose movements the user may see.
+ * Returns the part of a list's definition that all lists of documents have in common: how rows are read and searched,
+ * and what the add button offers. Only documents of the branches and warehouses whose movements the user may see are
+ * listed. `type`: offers (TEK), orders (SIP), dispatch notes (IRS) or invoices (FAT).
  */
 export const documentListBase = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
   method: `${documentKinds[type].table}_listele`,

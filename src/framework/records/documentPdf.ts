@@ -18,8 +18,8 @@ export interface DocumentPdf {
 }
 
 /**
- * Returns the mail address of the document's account; asks the server only if the row doesn't have it. "" if there is
- * none, or no answer.
+ * Returns the mail address of the document's customer or supplier; asks the server only if the row doesn't have it. ""
+ * if there is none, no answer, or no such account. Sends no mail.
  */
 async function fetchMailAddress(row: Row, app: AppServices): Promise<string> {
   if (row.__carieposta !== undefined) return row.__carieposta;
@@ -43,8 +43,9 @@ async function fetchPdf({ method, params }: DocumentPdf, row: Row, app: AppServi
 }
 
 /**
- * Fetches the PDF of a document and opens it in the viewer, from where it can be mailed. Returns false if there is none
- * or no answer, for the caller to tell the user. True also if he didn't want to wait.
+ * Fetches the PDF of a document and opens it in the viewer, from where the user can mail it, and doesn't wait until
+ * that is closed. Returns false if there is none or no answer, for the caller to say so. True also if he didn't want to
+ * wait: then nothing opens.
  */
 export async function fetchAndShowPdf(document: DocumentPdf, row: Row, app: AppServices): Promise<boolean> {
   const { number, name, subject, mailTemplateReport: reportCode } = document;

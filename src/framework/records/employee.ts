@@ -26,7 +26,7 @@ export function employeeOfList({ screenParams }: Pick<ListContext, 'screenParams
 
 /**
  * Returns the part of a list's definition that shows only the rows of the employee for whom the list was opened, with
- * his name above. If it was opened for nobody, it shows all.
+ * his name above. If it was opened for nobody, all rows are listed. `field`: the rows' field with the employee's key.
  */
 export const limitToEmployee = (field = '_key_per_personel') => ({
   baseRequest: (list: ListContext): RequestPart => {
@@ -53,8 +53,8 @@ export const copyRegistrationNumberRule: FieldRule = {
 };
 
 /**
- * Returns a rule that takes "gross" or "net" from the card that was chosen in one of these fields. What the user has
- * chosen himself stays.
+ * Returns a rule: when a card is chosen in one of these fields, sets the record's `netbrut` to the card's, 'B' for
+ * gross or 'N' for net, without a question. What the user has chosen there himself stays.
  */
 export const copyGrossOrNetRule = (...cardFields: string[]): FieldRule => ({
   on: cardFields,

@@ -58,8 +58,9 @@ const FORM_BY_KIND: Record<string, FormOrChooser> = {
 export const movementId = (row: Row): string => `${row.tip ?? row.ref_tablo}/${row._key}`;
 
 /**
- * Returns how to open the record that a movement of an account, product, service or cash box comes from: its form with
- * rights and locks. Opens nothing. Undefined for movements without a form.
+ * Returns how to open the record that a movement of an account, product, service or cash box comes from, such as its
+ * invoice: the form with its rights and locks. Opens nothing and asks no server. Undefined if the movement has no such
+ * form.
  */
 export function formOfMovement(row: Row | undefined): RecordForm | undefined {
   if (!row) return undefined;

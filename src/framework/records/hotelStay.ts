@@ -9,8 +9,8 @@ import type { AppServices } from '@/framework/appServices';
 import type { Form, LinkedFields } from '@/framework/form/types';
 
 /**
- * Returns guest, room, days and board of a stay as one text for the user, with "/" between. Leaves out what the stay
- * doesn't have.
+ * Returns the first guest, room, days and board of a stay as one text for the user, such as "Ayşe
+ * Kaya/101/01.03.2026-05.03.2026/Yarım Pansiyon". Leaves out guest, room or board if the stay has none yet.
  */
 export function describeStay({
   m_misafirler,
@@ -115,8 +115,9 @@ interface PaymentRates {
 }
 
 /**
- * Returns the rates for payments in a currency, given by its name. As much as the account owes in it counts at the rate
- * of the charge, because 100 dollars settle 100 dollars; the rest at the day's rate (`rate`).
+ * Returns the rates for payments in `currency`, a name such as "USD". As much as the account owes in that currency
+ * counts at the rate at which it was charged, because 100 dollars settle 100 dollars; what is paid beyond that counts
+ * at the day's rate (`rate`). Without an account all of it does.
  */
 function createPaymentRates(
   account: readonly StayBalance[] | undefined,
@@ -153,8 +154,9 @@ export const paymentRatesOfForm = (
     : createPaymentRates(account, currency, values[DAY_RATE_FIELD] ?? values[RATE_FIELD]);
 
 /**
- * Returns linked fields for a form's definition: when the amount paid changes, the booked rate is computed again.
- * Nothing is computed without a rate of the day.
+ * Returns linked fields for a form's definition: whenever the amount paid or one of `otherFields` changes, the rate at
+ * which the payment is booked (`dovizkuru`) is computed again by `paymentRates`. Does nothing until the day's rate is
+ * known.
  */
 export const linkRateToAmount = (
   amountField: string,
@@ -172,8 +174,9 @@ export const linkRateToAmount = (
 });
 
 /**
- * Asks the user whether to save a charge although the guest has checked out and nobody may collect it. Returns true
- * without asking if the guest is still there, if no stay is chosen, or if there is no answer.
+ * Asks the server whether the guest has checked out, and if so the user whether to save the charge all the same,
+ * although nobody may collect it; false if he says no or leaves. Returns true without asking him if the guest is still
+ * there, if no stay is chosen, or if there is no answer. Saves nothing.
  */
 export async function confirmChargeAfterCheckOut(
   stayField: unknown,

@@ -16,8 +16,8 @@ export const addDocumentActions = (type: SifType) =>
     );
 
 /**
- * Returns the menu entry that opens the form of a new task about a row. `taskParameters`: what the form begins with.
- * Nothing is stored until the user saves it.
+ * Returns the menu entry that opens the form of a new task about a row, for users who may add tasks. `taskParameters`:
+ * what the form begins with. Nothing is stored until the user saves it.
  */
 export const newTaskAction = <R extends Row>(taskParameters: (row: R) => Params): ListAction<R> =>
   screenAction(
@@ -39,7 +39,7 @@ const accountOfDocument = (row: Partial<AnyDocumentRow>): Params => ({
 
 /**
  * Returns two menu entries for a document: one opens the form of a new meeting note about it, the other the list of its
- * notes.
+ * notes. Each is only shown to users with the right to it. Nothing is stored until the user saves the note.
  */
 export const meetingNoteActions = (type: SifType): ListAction[] => {
   const field = `_key_${documentKinds[type].table}`;
@@ -70,8 +70,8 @@ export const meetingNoteActions = (type: SifType): ListAction[] => {
 };
 
 /**
- * Returns the menu entry that shows the addresses of the document's account on the map, in a list; [] without an
- * account.
+ * Returns a list with one menu entry, which opens a map with the addresses of the document's customer or supplier; []
+ * if the document has none.
  */
 export const mapActions = (row: Row): ListAction[] =>
   hasKey(row._key_scf_carikart)
@@ -94,7 +94,10 @@ export const paymentsAction = screenAction(
   },
 );
 
-/** Returns the entry that opens the tasks linked with a record. Tasks added there begin with `newTaskParameters`. */
+/**
+ * Returns the menu entry that opens the list of tasks linked with a record. A task that the user adds there begins with
+ * `newTaskParameters`. Changes nothing in the record.
+ */
 export const tasksAction = <R extends Row>(
   newTaskParameters: (row: R) => Params,
   key = 'bagligorevler',
@@ -117,7 +120,7 @@ export const documentTasksAction = (listScreen: string): ListAction =>
 
 /**
  * Returns the menu entry that opens the form of a new shelf slip for a document: out of the shelf if the document sends
- * products away, else onto it. Nothing is stored until the user saves it.
+ * products away, as a sale does, else onto it. Nothing is stored until the user saves the form.
  */
 export const newShelfSlipAction = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
   screenAction(
@@ -141,8 +144,9 @@ export const newShelfSlipAction = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
   );
 
 /**
- * Returns the menu entry that opens the page of a report on one record, which can be mailed to the record's account.
- * `field`: the report's parameter for the record. `key`: the row's field with the record's key.
+ * Returns the menu entry that opens the page of a report, filled in for this record; the user runs it there, and can
+ * mail it to the record's customer or supplier. `field`: the report's parameter for the record. `key`: the row's field
+ * with the record's key. `more`: further parameters.
  */
 export const recordReportAction = (
   code: string,
@@ -162,8 +166,9 @@ export const recordReportAction = (
   );
 
 /**
- * Returns the menu entry that opens a list of lines: those of another type of document that were made from this
- * document, or that it was made from.
+ * Returns the menu entry that opens a list of lines of another type of document (`linkedType`): those that were made
+ * from this document, or from which it was made. For an offer these are the lines of its orders. `documentType`: the
+ * type of this document.
  */
 export const linkedLinesAction = (
   screen: string,

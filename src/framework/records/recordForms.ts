@@ -20,7 +20,10 @@ import {
 /** Returns the rights to view and change the records of a list. */
 const rightsOfList = (listCode: string) => ({ view: `${listCode}.01`, change: `${listCode}.03` });
 
-/** Returns how a type of document is opened: its screen, title, rights, locks and parameters. Opens nothing. */
+/**
+ * Returns how a type of document is opened from a list: screen, title, rights, locks and parameters. Opens nothing.
+ * `listCode`: the code of its list, such as "scf.scf2220", after which the rights are named.
+ */
 const documentForm = (sifType: SifType, listCode: string, locks: RecordLock[] = []): RecordForm => ({
   screen: 'Scf2201',
   title: documentKinds[sifType].title,
@@ -33,8 +36,9 @@ const documentForm = (sifType: SifType, listCode: string, locks: RecordLock[] = 
 });
 
 /**
- * Returns how a kind of slip is opened: its screen, title, rights and parameters. Opens nothing. `kindParameter`: the
- * screen parameter for the slip's kind.
+ * Returns how a kind of slip is opened from a list: screen, title, rights and parameters. Opens nothing. `listCode`:
+ * the code of its list, after which the rights are named. `kindParameter`: the screen parameter that gets the slip's
+ * kind.
  */
 const slipForm = (screen: string, title: string, listCode: string, kindParameter = 'fisTur'): RecordForm => ({
   screen,

@@ -96,7 +96,10 @@ export const offerLocks: RecordLock[] = [
   ),
 ];
 
-/** Returns whether an account slip was made by a payment or another record, so that it can't be changed itself. */
+/**
+ * Returns whether an account slip was made by another record or is linked with one: a cheque slip, a payment, a VAT
+ * refund, an accounting voucher or a commission. Such a slip can't be changed itself. Only reads the row.
+ */
 const isMadeByPayment = (row: Row): boolean =>
   ['_key_bcs_cs_bordro', '_key_scf_fatura_kdviade', '_key_bcs_cs_bordro_dovizfarki'].some(key =>
     hasKey(row[key]),

@@ -3,8 +3,8 @@ import type { Row } from '@/core/keys';
 import { formatNumber, sumField, toBig } from '@/core/numbers';
 
 /**
- * Returns a function for a list's `describeSelection` that adds up an amount of the selected rows, by currency: "3 361,03
- * TL + 200,00 USD". It returns '' if the user may not see amounts.
+ * Returns a function for a list's `describeSelection`, which adds up an amount of the selected rows, by currency: "3
+ * 361,03 TL + 200,00 USD". It returns "" if no selected row has an amount, or if the user may not see amounts.
  */
 export const selectedTotal =
   (amountField: string) =>
