@@ -160,9 +160,9 @@ export class CodeInput implements KeyListener {
     !!this.options.lastScanQuantity?.acceptsQuantity && looksLikeQuantity(text);
 
   /**
-   * Takes a scanned code, without asking about it. What was typed before it counts as the last code's quantity, this
-   * one's, or a code of its own; if it can't be any of these, the user is told that it was ignored. If he is being
-   * asked something about a quantity, waits for his answer.
+   * Takes a scanned text as a code, whatever it looks like. What was typed before it counts as the last code's
+   * quantity, this one's, or a code of its own; if it can't be any of these, the user is told that it was ignored. If
+   * he is being asked something about a quantity, waits for his answer.
    */
   onScanned(code: string, typedBefore: string): void {
     this.fieldText.set('');
@@ -195,9 +195,9 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes digits as the last code's quantity. If they are also the code of a product, which the server is asked, lets
-   * the user choose. Returns false if he closes the question: then the digits are dropped and the quantity before
-   * counts again.
+   * Takes digits as the last code's quantity. If they can be a code, too, lets the user choose: always where serials or
+   * lots are read, else if the server knows a product with that code. Returns false if he closes the question: then the
+   * digits are dropped and the quantity before counts again.
    */
   private async takeQuantityOrCode(text: string): Promise<boolean> {
     const { lastScanQuantity, numberLabel } = this.options;

@@ -363,8 +363,8 @@ export class ScanQueue<Kind extends string = string> {
 
   /**
    * Sets the quantity of a scanned code, in place of the present one. If the code is still queued, the quantity is
-   * noted there and sent after it; else a correction is queued, with `sendsFirst` before all other codes. Tells the
-   * user if the quantity can't be changed. Does nothing if it is the same or undefined.
+   * noted there and sent after it. If it is stored, queues a correction, with `sendsFirst` before all other codes,
+   * unless the quantity is the same or undefined; tells the user if this one can't be changed.
    */
   private setQuantityOf(
     { id, name }: Pick<ScanLogEntry, 'id' | 'name'>,

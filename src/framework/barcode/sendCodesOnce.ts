@@ -32,9 +32,9 @@ export const isUnanswered = (entry: Row): boolean => unansweredCodes.has(entry);
 
 /**
  * Sends codes into the open record, or only into its `line`. If an earlier try had no answer, reads the record first,
- * and sends nothing if that try has added them. May ask the user about quantities of lots. The caller shows a refusal.
- * Undefined, and nothing is sent, if he declines such a question or the editing session can't be rebuilt, which he
- * knows.
+ * and sends nothing if that try has added them. May ask the user about quantities of lots. Undefined if he declines
+ * that or the editing session can't be rebuilt, which he knows. The caller shows other failures; without an answer
+ * `unsent` tells whether it may send the codes again.
  */
 export async function sendCodesOnce(
   context: EditContext,
@@ -49,8 +49,9 @@ export async function sendCodesOnce(
 
 /**
  * Sends the codes, unless the record shows that an earlier try without an answer has added them. May ask the user about
- * quantities of lots. The caller shows a refusal. Undefined, and nothing is sent, if he declines such a question or the
- * editing session can't be rebuilt, which he knows.
+ * quantities of lots. Undefined if he declines that or the editing session can't be rebuilt, which he knows. The caller
+ * shows other failures. `unsent` is set after the first try without an answer: the codes may be sent again; after the
+ * second he has to check the lines.
  */
 async function sendUnlessStored(
   context: EditContext,

@@ -264,7 +264,7 @@ export class EncryptedFolder {
 
   /**
    * Returns a large text encrypted in pieces, with blanks between, because a whole photo would block a slow phone for a
-   * second.
+   * second. Stores nothing.
    */
   private async encryptLarge(text: string): Promise<string> {
     const sealed: string[] = [];
@@ -280,7 +280,10 @@ export class EncryptedFolder {
     return pieces.includes(undefined) ? undefined : pieces.join('');
   }
 
-  /** Returns a value as text, with placeholders for its large texts, and these by their ids. Stores nothing. */
+  /**
+   * Returns a value as text, with placeholders for texts of 50,000 characters and more, such as photos, and these by
+   * their ids. Neither encrypts nor stores anything.
+   */
   private splitLargeTexts(value: unknown): SplitValue {
     const largeParts = new Map<string, string>();
     const text = toJson(value, (_, one) => {

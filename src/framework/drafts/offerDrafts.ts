@@ -54,8 +54,9 @@ interface OfferOptions<H> {
 
 /**
  * Asks the user about each stored draft of this kind until he takes one, and returns that; undefined if there is none
- * or he takes none. Deletes drafts that he declines, or that the server turns out to have stored. Returns 'left' if he
- * closes the question: then don't open the record. The draft stays, and he is asked again next time.
+ * or he takes none. Deletes drafts that he declines, or that the server turns out to have stored. Doesn't ask about
+ * drafts that were begun elsewhere in the app: they stay. Returns 'left' if he closes the question: then don't open the
+ * record; he is asked again next time.
  */
 export async function offerDrafts<H extends DraftInfo>(
   app: Pick<AppServices, 'askUser'>,

@@ -64,7 +64,8 @@ export type ReleaseCase = [
 ];
 
 /**
- * Declares a test for each case and each release: what that release has stored must be found. The test file has to mock
+ * Declares a test for each case and each release: what that release has stored on the device must be found by the
+ * present one. With `KEEP=1` first stores what the present one leaves. The test file has to mock
  * `@/platform/nameLocks`.
  */
 export function testReleases(cases: ReleaseCase[]): void {

@@ -22,9 +22,9 @@ interface Props {
 }
 
 /**
- * React hook for the table of a line's serials, lots or variants. `change` sends new values of one to the server at
- * once. `openMenu` opens a menu with "Sil" and deletes the entry if the user chooses that, without a further question;
- * it does nothing if the line is read-only. Both show a failure themselves.
+ * React hook for the table of a line's serials, lots or variants; `rows` is [] if it has none. `change` sends new
+ * values of one to the server at once. `openMenu` opens a menu with "Sil" and deletes the entry if the user chooses
+ * that, without a further question; it does nothing if the line is read-only. Both show a failure themselves.
  */
 function useLineDetails({ record, id, editor }: Props, list: 'm_seriler' | 'm_varyantlar') {
   const line = useSession(record.session).findLine(id);

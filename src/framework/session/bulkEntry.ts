@@ -114,8 +114,8 @@ export class BulkEntry {
 
   /**
    * Opens a list in which the user selects products, waits, and adds them to the open record as lines, which isn't
-   * saved by that. If he leaves the list, discards the selection and adds nothing. `screen`: the list's screen code.
-   * `selected`: rows to begin with, from a draft.
+   * saved by that. If he leaves the list, discards the selection and adds nothing. Doesn't open the list again if they
+   * can't be added. `screen`: the list's screen code. `selected`: rows to begin with, from a draft.
    */
   async selectProducts(screen: string, listProps: Row, selected: Row[] = []): Promise<void> {
     const { record } = this;

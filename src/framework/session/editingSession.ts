@@ -563,8 +563,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   /**
    * Reads the record from the server into the local copy, and finds out whether the last unanswered call was carried
    * out (see `wasCarriedOut`); call it only inside `inTurn`. Returns false without an answer, or if the server refuses:
-   * then the session counts as ended. Shows neither; but the user is told of lines that the network has deleted by
-   * mistake.
+   * then the session counts as ended. Shows neither, but tells the user of lines that the network has deleted.
    */
   private async rereadInTurn(): Promise<boolean> {
     const outcome = await this.callWithLoginCheck(
@@ -738,9 +737,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Reads a record from the server as it is stored, without the user's unsaved changes, and leaves the local copy as it
-   * is. `key`: if not given, the record that is being edited. `fiscalPeriod`: the record's, if it isn't the present
-   * one. The caller shows a refusal.
+   * Reads a record from the server as it is stored, without the user's unsaved changes. His editing session goes on,
+   * and the local copy stays as it is. `key`: if not given, the record that is being edited. `fiscalPeriod`: the
+   * record's, if it isn't the present one. The caller shows a refusal.
    */
   async fetchStoredRecord(key?: unknown, fiscalPeriod?: number): Promise<CallOutcome<SessionDocument>> {
     const other = new EditingSession(this.protocol, this.call);
@@ -839,9 +838,9 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   ): Promise<CallOutcome<any>> => this.sendAddition(before, { method, fields, takes: answerContent });
 
   /**
-   * Calls any other method that changes a line, once earlier calls have ended. `argumentsAt` makes its arguments from
-   * the position that the line has then. `answerContent`: which part of the record the answer replaces. Sends nothing
-   * and returns a refusal if the line was deleted. The caller shows refusals.
+   * Calls any other method that changes a line, once earlier calls have ended; doesn't repeat it without an answer
+   * ("unknown"). `argumentsAt` makes its arguments from the line's position at that time. `answerContent`: the part of
+   * the record in the answer. Sends nothing if the line was deleted ("refused"). The caller shows refusals.
    */
   callMethodOnLine = (
     id: LineId,
