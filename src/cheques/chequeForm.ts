@@ -11,8 +11,8 @@ const OWN_BANK_ACCOUNT = '_key_bcs_bankahesabi';
 const MATERIAL_LINK = '_key_scf_malzeme_baglantisi';
 
 /**
- * By kind of cheque or bond: the fields that it doesn't have, and a field that can't be changed once it was passed on. Each
- * as names in one text.
+ * By kind of cheque or bond: the fields that it doesn't have, and a field that can't be changed once it was passed on.
+ * Each as names in one text.
  */
 const FIELDS_BY_KIND: Record<string, [missing: string, lockedLater: string]> = {
   CEK_MST: [`pul senettarihi ${GUARANTOR_FIELDS} ${MATERIAL_LINK} ${OWN_BANK_ACCOUNT}`, 'iban'],
@@ -20,14 +20,21 @@ const FIELDS_BY_KIND: Record<string, [missing: string, lockedLater: string]> = {
   SNT_MST: [`${BANK_FIELDS} ${OWN_BANK_ACCOUNT}`, 'senettarihi'],
   SNT_KND: [`${BANK_FIELDS} ${GUARANTOR_FIELDS} ${MATERIAL_LINK} ${OWN_BANK_ACCOUNT}`, 'senettarihi'],
 };
+/** Returns the fields for this cheque's kind, from `FIELDS_BY_KIND`. Both texts are "" for an unknown kind. */
 const fieldsOfKind = (form: Form<Cheque>): [missing: string, lockedLater: string] =>
   FIELDS_BY_KIND[form.row.turu ?? form.record.turu ?? ''] ?? ['', ''];
 
-/** Returns whether the cheque is on further slips than the one that it came with. Then its amount and dates are locked. */
+/**
+ * Returns whether the cheque is on further slips than the one that it came with. Then its amount and dates are locked.
+ * Only the list's row says that, so it is false for a cheque opened without one.
+ */
 const wasPassedOn = (form: Form<Cheque>): boolean =>
   form.mode === 'Modify' && Number(form.row.bordrosayisi) > 1;
 
-/** Adds a field for the amount in the main currency, in place, because the server's template has none. */
+/**
+ * Adds a field for the amount in the main currency after the rate, in place, because the server's template has none.
+ * Adds nothing to pages without a rate.
+ */
 function addTotalField(pages: Page[]): void {
   for (const { alanlar } of pages) {
     const rateIndex = alanlar.findIndex(({ fieldname }) => valueName(fieldname) === 'dovizkuru');

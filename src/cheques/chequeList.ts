@@ -11,7 +11,10 @@ import { chequeSlipKinds, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { chequeParameter, VIEW_MOVEMENTS_RIGHT } from './chequeMovementList';
 
-/** Creates the menu entry that opens a cheque's movements in this screen. */
+/**
+ * Creates the menu entry that opens a cheque's movements in this screen. Users without the right to see them don't get
+ * it.
+ */
 const createMovementsAction = (screen: string) =>
   screenAction<ChequeRow>(
     screen,
@@ -19,7 +22,9 @@ const createMovementsAction = (screen: string) =>
     ({ _key, portfoyno }) => ({ parameters: { dataScreen: { _key, portfoyno } } }),
     { key: 'ceksenethareketler', right: VIEW_MOVEMENTS_RIGHT },
   );
-/** Returns tap and menu of a cheque. `screen` shows its movements: the list and its functional version have one each. */
+/**
+ * Returns tap and menu of a cheque. `screen` shows its movements: the list and its functional version have one each.
+ */
 const createActions = (screen: string) => ({
   tapAction: createMovementsAction(screen),
   rowMenu: [viewAction, createMovementsAction(screen), filesAction('bcs2000'), designAction],

@@ -12,7 +12,7 @@ export const VIEW_MOVEMENTS_RIGHT = 'bcs.bcs2000.05';
 /** What lists and reports need to know of a cheque. */
 type ChequeSummary = Pick<ChequeRow, '_key' | 'portfoyno'>;
 
-/** Returns the cheque that the list was opened for. */
+/** Returns the cheque that the list was opened for. Undefined if none was given. */
 const chequeOf = ({ screenParams }: ListContext): ChequeSummary | undefined =>
   screenParams.parameters?.dataScreen;
 

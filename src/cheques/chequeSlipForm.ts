@@ -58,7 +58,10 @@ const HIDDEN_FIELDS: Record<string, string> = {
   SNT_KND: `${BANK_FIELDS} ${OWN_BANK_ACCOUNT} cirolu`,
 };
 
-/** Returns the kind of the slip and that of its cheques. Some screens pass the slip's title in place of the codes. */
+/**
+ * Returns the kind of the slip (`turu`) and that of its cheques (`kalemturu`, such as "CEK_MST"; "" if it isn't known).
+ * Some screens pass the slip's title in place of the codes.
+ */
 function kindCodesOf({ screenParams }: Pick<Form, 'screenParams'>): {
   turu: string | undefined;
   kalemturu: string;
@@ -75,14 +78,17 @@ const slipDateOf = (form: Pick<Form<ChequeSlip>, 'values' | 'parentForm' | 'defa
 const accountOf = ({ values }: Form<ChequeSlip>): Partial<AccountRow> => values.$hesap ?? {};
 
 /**
- * Adds fields for the computed amounts to the lines, in place, because the server's template has none. In a new slip the
- * bank of a cheque also becomes a lookup.
+ * Adds fields for the computed amounts to the lines, in place, because the server's template has none: in the main
+ * currency and, if the template shows the account's currency, also in that. In a new slip the bank of a cheque becomes
+ * a lookup.
  */
 function addMissingFields(pages: Page[], form: Form<ChequeSlip>): void {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar ?? [];
+  /** Returns the field's place in the template; -1 if it has none. */
   const indexOf = (name: string) => fields.findIndex(({ fieldname }) => valueName(fieldname) === name);
   const precision = decimalsFor('doviz', form.parameter);
   const properties = { default: '0.00', maxlen: 32, precision, leastprecision: 2 };
+  /** Adds an amount field after the one called `name`. Does nothing if the template lacks that. */
   const addAfter = (name: string, added: string, title: string) => {
     const index = indexOf(name);
     if (index >= 0) fields.splice(index + 1, 0, field(`bcs_ceksenet.${added}`, title, 'numeric', properties));
@@ -114,16 +120,16 @@ const linkedFields: LinkedFields<Cheque, ChequeSlip>[] = [
 ];
 
 /**
- * Returns whether a cheque's amounts depend on the slip's date: the cheque or the slip's account has a foreign currency.
- * False without an amount.
+ * Returns whether a cheque's amounts depend on the slip's date: the cheque or the slip's account has a foreign
+ * currency. False without an amount.
  */
 const dependsOnDate = (line: FormValues<Cheque>): boolean =>
   !integerPart(line.tutar).eq(0) &&
   [line[RATE_FIELD], line.$carikuru ?? 1].some(rate => !integerPart(rate).eq(1));
 
 /**
- * Fetches a currency's rate on the slip's date, and again if the user changes the date meanwhile. Undefined if there is no
- * rate or no answer.
+ * Fetches a currency's rate to the main currency on the slip's date, and again if the user changes the date meanwhile.
+ * Undefined if there is no rate or no answer.
  */
 async function fetchRateOnSlipDate(
   form: Form<ChequeSlip>,
@@ -136,8 +142,8 @@ async function fetchRateOnSlipDate(
 }
 
 /**
- * Rule: when the user chooses another account, the cheques that are entered already get its name as their debtor and its
- * currency. Debtors that the user has typed stay.
+ * Rule: when the user chooses another account, the cheques that are entered already get its name as their debtor and
+ * its currency. Debtors that the user has typed stay.
  */
 const updateLinesWithAccount: FieldRule<ChequeSlip> = {
   on: '_key_kodu',
@@ -146,8 +152,13 @@ const updateLinesWithAccount: FieldRule<ChequeSlip> = {
     if (!row) return undefined;
     const accountBefore = accountOf(form);
     const currency = keyText(keyOf(row._key_sis_doviz));
+    /** Returns whether the line has its amount in another currency than the new account's. */
     const hasOtherCurrency = (line: FormValues<Cheque>) =>
       !!currency && !sameKey(keyOf(line._key_sis_doviz_cari), currency);
+    /**
+     * Returns the account's salesperson for the slip and, for lines that had another currency, the amounts in the
+     * account's currency at the rate of the slip's date.
+     */
     const fetchFurtherChanges = async (): Promise<FormPatch<ChequeSlip>> => {
       const salesperson = await salespersonFromAccount(form, app, row);
       const $carikuru =
@@ -267,7 +278,7 @@ const CHEQUE_BOOK_FIELDS: ValueName<Cheque>[] = [
   ...([OWN_BANK_ACCOUNT, 'bankahesapdovizi', '$hesapdovizi', '_key_sis_doviz'] as const),
 ];
 
-/** Returns all cheques of the slip except the one in this line form. */
+/** Returns all cheques of the slip except the one in this line form, in their order. [] if there are no others. */
 const otherLinesOf = (form: Form<Cheque, ChequeSlip>): FormValues<Cheque>[] =>
   form.parentForm?.lines(LINES).filter((_, at) => at !== form.lineIndex) ?? [];
 

@@ -15,13 +15,13 @@ import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Returns the bank account that the list was opened for. */
+/** Returns the bank account that the list was opened for. Undefined if none was given. */
 const bankAccountOf = ({ screenParams }: ListContext): BankAccountSummary | undefined =>
   screenParams.parameters?.dataScreen;
 
 /**
- * Returns the request for the movements of this bank account. Matches nothing if none was given, because the server would
- * return those of all.
+ * Returns the request for the movements of this bank account. Matches nothing if none was given, because the server
+ * would return those of all.
  */
 function createBaseRequest(list: ListContext): RequestPart {
   const account = bankAccountOf(list);
@@ -36,7 +36,7 @@ const bankSlipForm = {
 
 /**
  * Returns the form of the slip that a movement comes from: a bank slip, a cheque slip or, for cash that was paid in or
- * drawn, a cash slip.
+ * drawn, a cash slip. Opens nothing.
  */
 function formOfRow(row: BankMovement | undefined): RecordForm | undefined {
   if (row?.bilgi === 'Ç') return { ...recordForms.chequeSlip, title: row.turu };

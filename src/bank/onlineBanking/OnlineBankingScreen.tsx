@@ -34,9 +34,13 @@ import {
 
 /** Stands for all branches that the user may see. */
 const ALL_BRANCHES = '0';
+/** Returns the name of a branch given by its key. Undefined if the user may not see it. */
 const branchName = (key: string) => data.subeler.find(one => keyText(one._key) === key)?.subeadi;
 
-/** Fetches the online banks of a branch, given by its key. Returns the whole outcome, and the caller shows a refusal. */
+/**
+ * Fetches the online banks of a branch, given by its key; '0' for all branches that the user may see. Returns the whole
+ * outcome, and the caller shows why it failed.
+ */
 const fetchBanks = (branch: string): Promise<CallOutcome<OnlineBank[]>> =>
   webservice.call(
     'bcs_ebanka_hesabi_listele',
@@ -50,8 +54,8 @@ const fetchBanks = (branch: string): Promise<CallOutcome<OnlineBank[]>> =>
   );
 
 /**
- * Opens the list of movements and doesn't wait. `bankOrAccount`: whose movements, such as `{ _key_bcs_ebanka: key }` for
- * all accounts of a bank.
+ * Opens the list of movements and doesn't wait. `bankOrAccount`: whose movements, such as `{ _key_bcs_ebanka: key }`
+ * for all accounts of a bank.
  */
 function openMovements(bankOrAccount: object) {
   navigation.push('Bcs5000Hareketler', {
@@ -66,7 +70,10 @@ function openMovements(bankOrAccount: object) {
   });
 }
 
-/** Balances of the company's accounts at online banks. A tap opens the movements; the button at the bottom asks the banks. */
+/**
+ * Balances of the company's accounts at online banks. A tap opens the movements; the button at the bottom asks the
+ * banks.
+ */
 export function OnlineBankingScreen({
   componentId,
   title = 'E-Banka',
@@ -198,6 +205,7 @@ interface BankProps {
 }
 
 const ROW_COLORS = [colors.TEXTLIGHT, '#ebebeb'];
+/** Returns the style with a row's colour. */
 const rowColor = (rowIndex: number) => ({ backgroundColor: ROW_COLORS[rowIndex % 2] });
 
 /** A bank's row and, if it is open, those of its accounts. */
@@ -242,6 +250,7 @@ function BankWithAccounts({ bank, rowIndex, isOpen, onToggle }: BankProps) {
 /** By the type of the account: current account, fixed deposit, credit card. */
 const ACCOUNT_ICONS: Record<string, string> = { 0: 'cash', 1: 'clock', 2: 'card' };
 
+/** An account's row. A tap opens its movements. */
 function AccountRow({ account, rowIndex }: { account: OnlineBankAccount; rowIndex: number }) {
   const icon = ACCOUNT_ICONS[String(account.hesapturu)];
   return (

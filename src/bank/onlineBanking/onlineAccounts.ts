@@ -16,7 +16,8 @@ const NUMBER_FORMAT = { groupSeparator: '.', decimalMark: ',' } as const;
 
 /**
  * Formats balances, given by the currency's name: "1.234.567,89 TL | 50,00 USD". Further decimals are cut off, not
- * rounded, so that no kuruş is shown that isn't there. "" if there are none.
+ * rounded, so that no kuruş is shown that isn't there. A balance of 1234.5 has only one: "1.234,5 TL". "" if there are
+ * none.
  */
 export const formatBalances = (balances: Record<string, unknown> = {}): string =>
   Object.entries(balances)
@@ -29,7 +30,10 @@ export const formatBalances = (balances: Record<string, unknown> = {}): string =
 /** Formats a total without its currency: "1.250,6". Shows as many decimals as it has. */
 export const formatTotal = (sum: Big): string => formatNumber(sum, undefined, NUMBER_FORMAT);
 
-/** Returns the sum of all accounts' balances, by the currency's name. Accounts without a balance are left out. */
+/**
+ * Returns the sum of all accounts' balances, by the currency's name. Currencies aren't converted into each other.
+ * Accounts without a balance are left out.
+ */
 export function totalsByCurrency(banks: readonly BankBalances[]): Map<string, Big> {
   const totals = new Map<string, Big>();
   for (const { dovizadi, bakiye } of banks.flatMap(bank => bank.hesaplar ?? []))
@@ -46,12 +50,13 @@ export const formatBalance = ({ dovizadi, bakiye }: OnlineBankAccount): string =
   formatBalances({ [dovizadi]: bakiye });
 
 /**
- * Finds the banks that have this text in their name or balances, with all their accounts. Other banks come with those of
- * their accounts that contain it. Ignores case and Turkish accents. All banks if the text is empty.
+ * Finds the banks that have this text in their name or balances, with all their accounts. Other banks come with those
+ * of their accounts that contain it. Ignores case and Turkish accents. All banks if the text is empty.
  */
 export function findBanks(banks: readonly BankBalances[], search: string): readonly BankBalances[] {
   const wanted = normalizeForSearch(search);
   if (!wanted) return banks;
+  /** Returns whether one of the texts contains the searched one. */
   const contains = (...texts: string[]) => texts.some(text => normalizeForSearch(text).includes(wanted));
   return banks.flatMap(bank => {
     if (contains(bank.aciklama, formatBalances(bank.bakiyeler))) return bank;
@@ -60,6 +65,9 @@ export function findBanks(banks: readonly BankBalances[], search: string): reado
   });
 }
 
-/** Returns the name of the file with the bank's icon, which has to be fetched from `appinfo.bankIconsUrl`. */
+/**
+ * Returns the name of the file with the bank's icon: "banka_golbankasi.png" for "Göl Bankası". The file has to be
+ * fetched from `appinfo.bankIconsUrl`.
+ */
 export const iconFileName = (name: string): string =>
   `banka_${normalizeForSearch(name).replace(/\s/g, '')}.png`;

@@ -65,8 +65,8 @@ const isMadeByCheques = ({ row, screenParams }: Form<BankSlip>): boolean =>
   (row._key_bcs_cs_bordro === undefined || hasKey(keyOf(row._key_bcs_cs_bordro)));
 
 /**
- * Returns a copy of the record that has the reporting currency and rate of its first line, because the server only stores
- * them in lines.
+ * Returns a copy of the record that has the reporting currency and rate of its first line, because the server only
+ * stores them in lines. Without them the record stays as it is.
  */
 function withReportingRate(record: Partial<BankSlip>): Partial<BankSlip> {
   const [line] = record[LINES] ?? [];
@@ -79,7 +79,10 @@ function withReportingRate(record: Partial<BankSlip>): Partial<BankSlip> {
   };
 }
 
-/** Links the amount of a transfer to the same amount in the currency of the customer or supplier. */
+/**
+ * Links the amount of a transfer to the same amount in the currency of the customer or supplier. Applies only to
+ * transfers that book the bank account on this side.
+ */
 const linkTransferAmounts = (side: Side): LinkedFields<BankSlipLine, BankSlip> => ({
   ...linkToAccountCurrency(side, `${side}_cari`),
   applies: form => transferSideOf(kindCodeOf(form)) === side,

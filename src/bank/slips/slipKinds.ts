@@ -47,7 +47,8 @@ export const transferSideOf = (kindCode: BankSlip['turu']): Side | undefined =>
   slipKinds[kindCode]?.transferSide;
 
 /**
- * Finds the code of a kind by what a list says, which is the code or `nameInLists`. Returns an unknown text as it is.
+ * Finds the code of a kind by what a list says, which is the code or `nameInLists`: "GEHVL" for "Gelen Havale (Banka)".
+ * Returns an unknown text as it is, "" for none.
  */
 export const findKindCode = (turu: unknown): BankSlip['turu'] =>
   (Object.keys(slipKinds).find(code => code === turu || slipKinds[code]!.nameInLists === turu) ??
@@ -58,7 +59,9 @@ export const kindCodeOf = (
   form: Pick<Form<BankSlip>, 'values' | 'parentForm' | 'screenParams'>,
 ): BankSlip['turu'] => findKindCode(form.screenParams.fisTur ?? (form.parentForm ?? form).values.turu);
 
-/** Returns the key of a row's bank slip, also if the row is a movement or line of that slip. */
+/**
+ * Returns the key of a row's bank slip, also if the row is a movement or line of that slip and has a key of its own.
+ */
 export const slipKeyOf = (row: Pick<BankMovement, '_key' | '_key_bcs_banka_fisi'>): Key =>
   hasKey(row._key_bcs_banka_fisi) ? row._key_bcs_banka_fisi! : row._key;
 
@@ -71,7 +74,11 @@ const AMOUNT_FIELDS: (keyof BankSlipLine)[] = [
   'kurfarkialacak',
 ];
 
-/** Returns the names of the fields for amounts and their currency that a line of this kind of slip doesn't have. */
+/**
+ * Returns the names of the fields for amounts and their currency that a line of this kind of slip doesn't have. A
+ * transfer keeps the amount on its own side, also in the account's currency; exchange differences keep their own two
+ * amounts. All other kinds, unknown ones included, keep debit and credit.
+ */
 export function fieldsToHide(kindCode: BankSlip['turu']): (keyof BankSlipLine)[] {
   const side = transferSideOf(kindCode);
   const shownFields: (keyof BankSlipLine)[] =
@@ -87,8 +94,9 @@ export function fieldsToHide(kindCode: BankSlip['turu']): (keyof BankSlipLine)[]
 }
 
 /**
- * Returns whether a line can be saved: it needs a bank account and an amount above 0 on one side only; in a transfer also
- * the customer or supplier. Always false for exchange differences ('KF').
+ * Returns whether a line can be saved: it needs a bank account and an amount above 0 on one side only. A transfer needs
+ * the amount on its own side, and the customer or supplier. Always false for exchange differences ('KF'), which users
+ * can't enter. Shows nothing.
  */
 export function isLineComplete(kindCode: BankSlip['turu'], line: FormValues<BankSlipLine>): boolean {
   const [debit, credit] = [toBigOrZero(line.borc), toBigOrZero(line.alacak)];

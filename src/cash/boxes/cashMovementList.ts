@@ -20,13 +20,13 @@ const ALL_MOVEMENT_KINDS = {
   fatura: 'True',
   ceksenet: 'True',
 };
-/** Returns the cash box that the list was opened for. */
+/** Returns the cash box that the list was opened for. Undefined if none was given. */
 const cashBoxOf = ({ screenParams }: ListContext): CashBoxSummary | undefined =>
   screenParams.parameters?.dataScreen;
 
 /**
- * Returns the request for the movements of this cash box, from the start of the fiscal period until today. Matches
- * nothing if no cash box was given, because the server would return those of all.
+ * Returns the request for all movements of the list's cash box, from the start of the fiscal period until today.
+ * Matches nothing if no cash box was given, because the server would return those of all.
  */
 function createBaseRequest(list: ListContext): RequestPart {
   const cashBox = cashBoxOf(list);

@@ -17,12 +17,15 @@ const RELATED_FIELDS: Record<Field, [otherFactor: Field, amount: Field, rate: Fi
   tutari2: ['dovizkuru2', 'tutari', 'dovizkuru'],
 };
 const LINKED_FIELDS = Object.keys(RELATED_FIELDS) as Field[];
+/** Returns whether the field is one of the two rates. */
 const isRateField = (name: string): name is 'dovizkuru' | 'dovizkuru2' => name.startsWith('dovizkuru');
 const RATE_FIELDS = LINKED_FIELDS.filter(isRateField);
 
 /**
  * Returns the name of the value that is computed from the other three: an amount that nobody has entered or, if both
- * are, a rate. `given`: names of the values that were set, the latest first.
+ * are, a rate: the one that the user hasn't typed, of two typed ones the older. The main currency's rate is never
+ * computed; if both sides have it, the amount that wasn't changed last is. `given`: names of the values that were set,
+ * the latest first. `origins`: who has set them.
  */
 function exchangeFieldToCompute(
   form: Form<CurrencyExchange>,
@@ -35,6 +38,7 @@ function exchangeFieldToCompute(
   if (receivesMainCurrency)
     return fieldToCompute(form, ['tutari2', 'dovizkuru2', 'tutari', '_key_sis_doviz2'], given, origins);
   if (givesMainCurrency) return fieldToCompute(form, ['tutari', 'dovizkuru', 'tutari2'], given, origins);
+  /** Returns whether an amount wasn't set, or is 0 and wasn't set last. */
   const canBeComputed = (name: Field) =>
     !given.includes(name) || (name !== given[0] && toBigOrZero(form.values[name]).eq(0));
   const amountToCompute = (['tutari2', 'tutari'] as const).find(canBeComputed);

@@ -21,8 +21,8 @@ const GIVEN_CURRENCY = '_key_sis_doviz2';
 const EXCHANGE_RATES = { dovizkuru: RECEIVED_CURRENCY, dovizkuru2: GIVEN_CURRENCY };
 
 /**
- * Returns why the user may not save this exchange, as a text for him; undefined if he may. The rights of cash slips
- * count, as exchanges have none of their own.
+ * Returns why the user may not save this exchange, as a text that the form shows; undefined if he may. Exchanges have
+ * no rights of their own: for a new one he needs the right to add cash slips, to change one the right to view them.
  */
 function describeMissingRight(form: Form<CurrencyExchange>): string | undefined {
   const [right, name] =
@@ -33,8 +33,8 @@ function describeMissingRight(form: Form<CurrencyExchange>): string | undefined 
 }
 
 /**
- * Returns the key of the currency that the cash box should have: the foreign one, as both sides go through one cash box.
- * If both are foreign, the one received. Undefined if no currency is chosen.
+ * Returns the key of the currency that the cash box should have: the foreign one, as both sides go through one cash
+ * box. If both are foreign, the one received. Undefined if no currency is chosen.
  */
 const currencyForCashBox = (form: Form<CurrencyExchange>): Key | undefined => {
   const chosenFields = ([RECEIVED_CURRENCY, GIVEN_CURRENCY] as const).filter(name =>
@@ -46,9 +46,10 @@ const currencyForCashBox = (form: Form<CurrencyExchange>): Key | undefined => {
 
 /**
  * Returns the received currency for a new exchange after the user has chosen a cash box in a foreign currency: that of
- * the cash box, or the main one if the cash box's currency is given out. Undefined if he has chosen one himself.
+ * the cash box, or the main one if the cash box's currency is given out. Undefined, so nothing changes, if the cash box
+ * has the main currency, if the app has chosen it, or if the user has chosen the received currency himself.
  */
-function receiveCurrencyOfBox(form: Form<CurrencyExchange>): Maybe<FormPatch<CurrencyExchange>> {
+function takeReceivedCurrencyFromBox(form: Form<CurrencyExchange>): Maybe<FormPatch<CurrencyExchange>> {
   const { $kasadovizi: boxCurrency, [GIVEN_CURRENCY]: givenCurrency } = form.values;
   const mainCurrency = form.defaults.currency;
   if (
@@ -101,7 +102,7 @@ export const ExchangeForm = defineForm<CurrencyExchange>({
       alsoRunsFor: 'form',
       run: (_, __, { row, value }) => ({ set: rememberedBoxValues(row ?? value) }),
     },
-    { on: ['$kasadovizi', GIVEN_CURRENCY], alsoRunsFor: 'form', run: receiveCurrencyOfBox },
+    { on: ['$kasadovizi', GIVEN_CURRENCY], alsoRunsFor: 'form', run: takeReceivedCurrencyFromBox },
     rateRule(RECEIVED_CURRENCY, 'dovizkuru', { hasDateField: true }),
     rateRule(GIVEN_CURRENCY, 'dovizkuru2', { hasDateField: true }),
     updateRatesWithDate({ rateFields: EXCHANGE_RATES, linkedFields: [exchangeAmounts] }),

@@ -7,14 +7,17 @@ import {
   reportAction,
   standardRights,
 } from '@/framework/list/standardActions';
-import type { Params } from '@/framework/list/types';
+import type { ListAction, Params } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The right to see the movements of accounts. */
 const ACCOUNT_MOVEMENTS_RIGHT = 'scf.scf1100.05';
 
-/** Creates a menu entry that opens a report on an instalment or on the account that owes it. The report gets both. */
-const instalmentReport = (code: string, text: string, right: string) =>
+/**
+ * Creates a menu entry that opens a report on an instalment or on the account that owes it. The report gets both. Users
+ * without `right` don't see the entry.
+ */
+const instalmentReport = (code: string, text: string, right: string): ListAction<InstalmentRow> =>
   reportAction(
     code,
     text,

@@ -14,6 +14,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { PaymentMethod } from './paymentMethods';
 import { AMOUNT_DECIMALS, PaymentModel, type PaymentProps } from './paymentModel';
 
+/** Returns an amount as users write it, with two decimals: "1.234,50". */
 const formatAmount = (value: unknown) => formatNumber(value, AMOUNT_DECIMALS);
 /** Shown if the company offers no payment method in the app. */
 const NO_PAYMENT_METHOD =
@@ -35,7 +36,10 @@ export function InvoicePaymentScreen({
   );
   const stage = useObservable(payment.stage);
   const isFinishing = useObservable(payment.isFinishing);
-  /** Closes the screen without payments. Does nothing while a payment device may be taking the money. */
+  /**
+   * Closes the screen without payments. Does nothing while a payment device may be taking the money. Returns true, so
+   * that the back button does nothing else.
+   */
   const leave = () => {
     if (!payment.isFinishing.get()) navigation.pop(componentId);
     return true;
@@ -167,6 +171,7 @@ function PaymentEntry({ payment, isFinishing }: { payment: PaymentModel; isFinis
   );
 }
 
+/** Shows an amount with its currency below a title. */
 const LabelledAmount = ({ title, value, currency }: { title: string; value: unknown; currency: string }) => (
   <View style={styles.amount}>
     <Text style={styles.label}>{translate._(title)}</Text>

@@ -10,11 +10,15 @@ export interface PaymentMethod {
   currencyName: string;
   /** Key of the payment plan; undefined for cash. */
   planKey?: Key;
-  /** Part of a payment that the customer hands over later, from 0 to 1. Undefined for cash, and for plans if unknown. */
+  /**
+   * Part of a payment that the customer hands over later, from 0 to 1. Undefined for cash, and for plans if unknown.
+   */
   shareDueLater?: Big;
   /** The payment plan that puts the whole amount on the customer's account. */
   isOpenAccount?: boolean;
-  /** Only for cash. `rate`: what one unit is worth in the invoice's currency. `isNegotiated`: that isn't the day's rate. */
+  /**
+   * Only for cash. `rate`: what one unit is worth in the invoice's currency. `isNegotiated`: that isn't the day's rate.
+   */
   cash?: { currencyKey: Key; rate: string; isNegotiated?: boolean };
   /** For cash in another currency than the invoice's: "1 EUR = 48 TL". */
   rateText?: string;
@@ -34,7 +38,7 @@ export interface PaidAmount {
 /** By the method's id. Methods by which nothing is paid are missing. */
 export type Payments = Readonly<Record<string, PaidAmount>>;
 
-/** Returns how much of the invoice is paid, not rounded. */
+/** Returns how much of the invoice is paid, in its currency and not rounded. 0 without payments. */
 const totalWorth = (payments: Payments): Big =>
   Object.values(payments).reduce<Big>((sum, { worth }) => sum.plus(worth), new Big(0));
 
@@ -43,11 +47,16 @@ interface InvoiceTotal {
   /** To which amounts are rounded. */
   decimals: number;
 }
-/** Returns what is still to be paid of the invoice, rounded; below 0 if the payments exceed its total. */
+/**
+ * Returns what is still to be paid, in the invoice's currency and rounded. Below 0 if the payments exceed the total.
+ */
 export const remainingAmount = (payments: Payments, { total, decimals }: InvoiceTotal): Big =>
   toBigOrZero(total).minus(totalWorth(payments)).round(decimals);
 
-/** Returns the sum of all payments in the invoice's currency, each multiplied by its method's share, and rounded. */
+/**
+ * Returns the sum of all payments in the invoice's currency, of each only the share that `shareOf` gives for its
+ * method: from 0 (none of it) to 1 (all). Rounded.
+ */
 const sumOfShares = (
   methods: readonly PaymentMethod[],
   payments: Payments,
@@ -61,14 +70,20 @@ const sumOfShares = (
     )
     .round(decimals);
 
-/** Returns how much of the payments is due later. Plans of which that isn't known count as 0. */
+/**
+ * Returns how much of the payments the customer hands over later, in the invoice's currency. Plans of which that isn't
+ * known count as 0: they are in `amountWithUnknownDueDates`.
+ */
 export const amountDueLater = (
   methods: readonly PaymentMethod[],
   payments: Payments,
   invoice: InvoiceTotal,
 ): Big => sumOfShares(methods, payments, invoice, ({ shareDueLater }) => shareDueLater ?? 0);
 
-/** Returns how much is paid by plans of which isn't known when it is due. */
+/**
+ * Returns how much is paid by payment plans of which isn't known when it is due, in the invoice's currency. Cash never
+ * counts.
+ */
 export const amountWithUnknownDueDates = (
   methods: readonly PaymentMethod[],
   payments: Payments,
@@ -78,11 +93,13 @@ export const amountWithUnknownDueDates = (
     planKey && !shareDueLater ? 1 : 0,
   );
 
+/** Returns what one unit of the method's currency is worth in the invoice's currency. 1 for payment plans. */
 const rateOf = ({ cash }: PaymentMethod): Big => (cash ? toBigOrZero(cash.rate) : new Big(1));
 
 /**
- * Returns the payment by which this method pays all that the other methods leave, and doesn't add it to `payments`.
- * What the method pays already is part of it.
+ * Returns the payment by which this method pays all that the other methods leave: `amount` in the method's currency,
+ * `worth` in the invoice's. What the method pays already is part of it. Below 0 if the others pay too much. Adds
+ * nothing to `payments`.
  */
 export function paymentOfRemainder(
   method: PaymentMethod,
@@ -99,8 +116,9 @@ export function paymentOfRemainder(
 }
 
 /**
- * Returns the payments with another amount for this method, in the method's currency; without the method if the amount
- * is 0, negative or no number. Undefined if it is more than remains of the invoice.
+ * Returns the payments with another amount for this method, in the method's currency. Without the method if the amount
+ * is 0, negative or no number. Undefined if it is more than the other methods leave; the caller tells the user. All
+ * that they leave, as it is shown, pays the invoice completely, also in another currency.
  */
 export function withPayment(
   method: PaymentMethod,
@@ -119,7 +137,7 @@ export function withPayment(
   return { ...others, [method.id]: { amount: amount.toFixed(), worth: worth.toFixed() } };
 }
 
-/** Returns the payments without those that the app has filled in. */
+/** Returns only the payments that the user has entered, without amounts that the app has filled in. */
 export const paymentsByUser = (payments: Payments): Payments =>
   Object.fromEntries(Object.entries(payments).filter(([, paid]) => !paid.own && !paid.rest));
 
@@ -157,18 +175,31 @@ interface InvoiceCurrency {
 }
 
 /** A payment as the server wants it when the invoice is saved. */
-export type PaymentLine = ReturnType<typeof createPaymentLines>[number];
+export interface PaymentLine {
+  /** Key of the payment plan; 0 for cash. */
+  _key_scf_odeme_plani: Key;
+  /** What is paid, in the method's currency. */
+  tutar: number;
+  /** Key of the currency. 0 for payment plans, unless the app has filled in the whole invoice. */
+  _key_sis_doviz: Key;
+  /** Key of the authority code. */
+  _key_sis_seviyekodu?: Key;
+  /** The authority code. */
+  seviyekodu?: string;
+  /** What is paid, in the main currency. */
+  toplamtutar: string;
+}
 
 /**
  * Returns the payments as the server wants them when the invoice is saved: a line for each method by which something is
- * paid. If `authorityOf` returns undefined, the line has no authority code.
+ * paid. If `authorityOf` returns undefined, the line has no authority code. Sends nothing.
  */
 export const createPaymentLines = (
   methods: readonly PaymentMethod[],
   payments: Payments,
   invoice: InvoiceCurrency,
   authorityOf: (method: PaymentMethod) => AuthorityCode | undefined,
-) =>
+): PaymentLine[] =>
   methods.flatMap(method => {
     const paid = payments[method.id];
     if (!paid) return [];

@@ -68,9 +68,14 @@ export const AMOUNT_DECIMALS = 2;
 const CASH_BY_CURRENCY = 'scf.sif.hizlisatis.odemeplanikutulari';
 /** Groups of authority codes, by a plan's payment type: K for cards, N for cash. */
 const AUTHORITY_GROUPS: Record<string, number> = { K: 12, N: 14 };
+/**
+ * Returns the group of authority codes for payments by this plan. Undefined unless its first instalment is paid by card
+ * or in cash, and if the plan wasn't read.
+ */
 const authorityGroupOf = (plan: PaymentPlan | undefined): number | undefined =>
   AUTHORITY_GROUPS[plan?.m_kalemler?.[0]?.odemetipi ?? ''];
 
+/** Returns a currency's four rates of the day: buying, selling, and the same for banknotes. */
 const dayRatesOf = ({ kur1, kur2, kur3, kur4 }: CurrencyRateRow) => [kur1, kur2, kur3, kur4];
 
 /** What the screen needs to know of a payment plan. `doviz` is missing in the plan of the open invoice. */
@@ -102,7 +107,7 @@ export class PaymentModel {
 
   /**
    * Takes over the payments entered before if the invoice's plan and currency are still the same. Reads nothing: call
-   * `load` next.
+   * `load` next. `closeWithAnswer` closes the screen and hands the payments to the document screen.
    */
   constructor(
     private readonly props: PaymentProps,
@@ -116,32 +121,44 @@ export class PaymentModel {
     this.payments.watch(() => entered?.set({ terms, payments: this.payments.get() }));
   }
 
+  /** Returns a setting of the company by its name. */
   private parameter = (name: string) => this.app.userSettings().parameter(name);
+  /** The invoice's total, with the decimals to which amounts are rounded. */
   private get invoiceTotal() {
     return { total: this.total, decimals: AMOUNT_DECIMALS };
   }
-  /** What no payment has been entered for yet, in the invoice's currency. */
+  /** What is still to be paid, in the invoice's currency. 0 once the payments cover the total. */
   get remaining(): Big {
     return remainingAmount(this.payments.get(), this.invoiceTotal);
   }
-  /** How much of the payments the customer hands over later, without plans of which that isn't known. */
+  /**
+   * How much of the payments the customer hands over later, in the invoice's currency. Plans of which that isn't known
+   * count as 0.
+   */
   get dueLater(): Big {
     return amountDueLater(this.paymentMethods, this.payments.get(), this.invoiceTotal);
   }
-  /** How much is paid by plans of which isn't known when it is due. */
+  /** How much is paid by plans of which isn't known when it is due, in the invoice's currency. */
   get withUnknownDueDates(): Big {
     return amountWithUnknownDueDates(this.paymentMethods, this.payments.get(), this.invoiceTotal);
   }
-  /** `dueLater` without what the customer has paid in advance; never below 0. */
+  /**
+   * `dueLater` without what the customer has paid in advance; never below 0. In an invoice in a foreign currency the
+   * advance isn't subtracted.
+   */
   get dueLaterAfterCredit(): Big {
     const due = this.isInForeignCurrency ? this.dueLater : this.dueLater.minus(this.customerCredit.amount);
     return due.gt(0) ? due : new Big(0);
   }
+  /** Name of the invoice's customer; "" if it isn't known. */
   get customerName(): string {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
   }
 
-  /** Calls a method that reads and returns its result. Undefined after a failure. */
+  /**
+   * Calls a method that reads and returns its result. Undefined after a failure, of which the user has been told unless
+   * `options` say `silent`.
+   */
   private async fetchResult<Result>(
     method: string,
     args: CallArguments,
@@ -151,8 +168,8 @@ export class PaymentModel {
   }
 
   /**
-   * Fetches a payment plan with its instalments and remembers it while the screen is open. Undefined without an answer;
-   * the next call then asks the server again.
+   * Fetches a payment plan with its instalments, once while the screen is open: later calls get the same answer, also
+   * if it is still to come. Undefined without an answer; the next call then asks the server again.
    */
   private fetchPlan(key: Key, options?: CallOptions): Promise<PaymentPlan | undefined> {
     const name = keyText(key);
@@ -164,6 +181,7 @@ export class PaymentModel {
     return request;
   }
 
+  /** Whether the invoice has another currency than the company's main one. */
   private get isInForeignCurrency(): boolean {
     const { fisDovizi } = this.props.parameters;
     return hasKey(fisDovizi) && !sameKey(fisDovizi, this.app.userSettings().defaults.currency);
@@ -171,7 +189,7 @@ export class PaymentModel {
 
   /**
    * Fetches today's rates of all currencies, the main one included. [] without asking the server if the company doesn't
-   * take cash by currency.
+   * take cash by currency. Undefined without an answer.
    */
   private async fetchRates(): Promise<CurrencyRateRow[] | undefined> {
     if (!isYes(this.parameter(CASH_BY_CURRENCY))) return [];
@@ -180,8 +198,8 @@ export class PaymentModel {
   }
 
   /**
-   * Returns the rate that was negotiated for the invoice's lines in this currency. Undefined if it has no such lines, if
-   * their rates differ, or if theirs is one of the day's four rates.
+   * Returns the rate to the main currency that was negotiated for the invoice's lines in this currency. Undefined if it
+   * has no such lines, if their rates differ, or if theirs is one of the day's four rates.
    */
   private negotiatedRate(currency: CurrencyRateRow): Big | undefined {
     const lines = this.props.session!.lines.filter(line =>
@@ -194,7 +212,7 @@ export class PaymentModel {
 
   /**
    * Returns a payment method for cash in each of these currencies, at the negotiated rate if there is one, else at the
-   * day's. Leaves out currencies without a rate.
+   * day's. The invoice's own currency has the rate 1. Leaves out currencies without a rate.
    */
   private createCashMethods(currencies: CurrencyRateRow[]): PaymentMethod[] {
     const { fisDovizi, fisDovizkuru } = this.props.parameters;
@@ -223,7 +241,10 @@ export class PaymentModel {
     });
   }
 
-  /** Fetches the active payment plans that are offered in the mobile app, 50 at most. Undefined without an answer. */
+  /**
+   * Fetches the active payment plans that are offered in the mobile app, 50 at most. [] if there are none, undefined
+   * without an answer.
+   */
   private async fetchPlans(): Promise<PaymentPlanRow[] | undefined> {
     return this.fetchResult('scf_odeme_plani_listele', {
       filters: [
@@ -238,8 +259,8 @@ export class PaymentModel {
   }
 
   /**
-   * Returns a payment method for each of these plans, and one for the invoice's own plan, even if that isn't offered in
-   * the app. `ownInstalments`: the instalments of the invoice's own plan, if they were read.
+   * Returns a payment method for each of these plans, and before them one for the invoice's own plan if that isn't
+   * offered in the app. `ownInstalments`: the instalments of the invoice's own plan, if they were read.
    */
   private createPlanMethods(
     plans: PaymentPlanRow[],
@@ -269,9 +290,9 @@ export class PaymentModel {
     (isPaidLater(plan) ?? true) ? new Big(1) : undefined;
 
   /**
-   * Reads the invoice again and all methods that can pay it. Then offers what the user has entered before or, if there
-   * is nothing, all of it by the invoice's own plan. If something can't be read, `stage` becomes 'failed', and the
-   * screen lets the user try again.
+   * Reads the invoice again and all methods that can pay it. Then offers the payments that the user has entered before
+   * or, if there are none, the whole total by the invoice's own plan. Without such a plan nothing is filled in. If
+   * something can't be read, `stage` becomes 'failed', and the screen lets the user try again.
    */
   async load(): Promise<void> {
     const thisLoad = ++this.latestLoad;
@@ -319,14 +340,19 @@ export class PaymentModel {
     return isOwed && !isStored && findSubKind('FAT', parameters.sifTur)?.side === 'S' && !!session?.document;
   }
 
+  /**
+   * Sets `takenPaymentText` from what the device has noted about this invoice's payment or, if nothing, from the total
+   * that was saved before. Asks no server.
+   */
   private updateTakenPaymentText = async (): Promise<void> =>
     this.takenPaymentText.set(
       (await describeTakenPayment(this.props.session?.document)) ?? this.storedTotalText,
     );
 
   /**
-   * For an invoice that is being corrected: a translated text with the total that was saved, because the customer may
-   * have paid that already. Undefined for a new invoice.
+   * For an invoice that is being corrected: a translated text with the total that was saved. It advises the user to
+   * take or return only the difference if that was paid, and says that the payments entered now replace the earlier
+   * ones. Undefined for a new invoice.
    */
   private get storedTotalText(): string | undefined {
     const { isStored, session } = this.props;
@@ -335,7 +361,7 @@ export class PaymentModel {
     return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.')}`;
   }
 
-  /** The method for which the app has filled in an amount. */
+  /** The method for which the app has filled in an amount. Undefined if there is none. */
   private get prefilledMethod(): PaymentMethod | undefined {
     const payments = this.payments.get();
     return this.paymentMethods.find(({ id }) => payments[id]?.own || payments[id]?.rest);
@@ -343,8 +369,9 @@ export class PaymentModel {
 
   /**
    * Returns the payments that the user has entered before, fitted to the invoice's present total. If that is lower now,
-   * a single payment is lowered; several are dropped ({}), after telling him to enter them again. Undefined if he has
-   * entered none, or one by a method that doesn't exist any more.
+   * a single payment is lowered; several are dropped ({}), after telling him to enter them again. If it is higher, only
+   * an amount that the app had filled in grows. Undefined if he has entered none, or one by a method that doesn't exist
+   * any more.
    */
   private enteredPayments(): Payments | undefined {
     const before = paymentsByUser(this.payments.get());
@@ -362,7 +389,10 @@ export class PaymentModel {
   /** Returns what is paid by a method, in its currency; '0' if nothing is. */
   amountOf = (method: PaymentMethod): string => this.payments.get()[method.id]?.amount ?? '0';
 
-  /** Returns the amount that the input begins with: what is paid by the method now, or else all that remains. */
+  /**
+   * Returns the amount that the input begins with, in the method's currency: what is paid by the method now, or else
+   * all that remains.
+   */
   proposedAmount = (method: PaymentMethod): string =>
     this.payments.get()[method.id]?.amount ?? this.remainingFor(method);
 
@@ -374,8 +404,9 @@ export class PaymentModel {
     paymentOfRemainder(method, paymentsByUser(this.payments.get()), this.invoiceTotal).amount;
 
   /**
-   * Sets what is paid by a method; 0 removes the payment. An amount that the app has filled in for another method changes
-   * to what then remains. If it is more than `remainingFor`, shows a warning and changes nothing.
+   * Sets what is paid by a method, in its currency; 0 removes the payment, the same amount as before changes nothing.
+   * An amount that the app has filled in for another method changes to what then remains. If the amount is more than
+   * `remainingFor`, shows a warning and changes nothing.
    */
   enterAmount(method: PaymentMethod, typedAmount: string): void {
     const payments = this.payments.get();
@@ -391,8 +422,9 @@ export class PaymentModel {
   }
 
   /**
-   * The payment on the customer's account that uses his credit, added to what is on account already. Undefined if no
-   * more credit can be used; also if a payment device takes the money, because it charges the whole invoice.
+   * The payment on the customer's account that uses his credit: its amount is what is on account already, plus as much
+   * of the credit as the invoice needs. Undefined if no more credit can be used, for invoices in a foreign currency,
+   * and if a payment device takes the money, because it charges the whole invoice.
    */
   private get creditPayment(): { method: PaymentMethod; amount: Big } | undefined {
     const method = this.paymentMethods.find(({ isOpenAccount }) => isOpenAccount);
@@ -403,6 +435,7 @@ export class PaymentModel {
     const amount = withCredit.gt(most) ? most : withCredit;
     return amount.gt(onAccount) ? { method, amount } : undefined;
   }
+  /** Whether the customer's credit can pay more of this invoice. */
   get canUseCredit(): boolean {
     return !!this.creditPayment;
   }
@@ -417,8 +450,9 @@ export class PaymentModel {
   clearPayments = (): void => this.payments.set({});
 
   /**
-   * Creates the request for the payment device and doesn't send it. Fetches the payment plans and the customer's
-   * address for that. Undefined after telling the user what is missing or can't be paid there.
+   * Creates the request for the payment device and doesn't send it. It has the payments by plan, not those in cash by
+   * currency. Fetches the plans and the customer's address for that. Undefined after telling the user what is missing
+   * or can't be paid there.
    */
   private async prepareSaleRequest(): Promise<object | undefined> {
     const document = this.props.session!.document!;
@@ -452,8 +486,9 @@ export class PaymentModel {
   }
 
   /**
-   * Returns a function that gives the authority code for each method's payment line; undefined for lines without one.
-   * Fetches the plans for that if the invoice is paid at once.
+   * Returns a function that gives each payment line's authority code: the user's default for payments of that type. If
+   * he has none, the line gets an empty code or, in an invoice that isn't paid at once, none. Fetches the plans for
+   * that if the invoice is paid at once.
    */
   private async fetchAuthorityCodes(): Promise<(method: PaymentMethod) => AuthorityCode | undefined> {
     const { selectedOdemePlani, parameters } = this.props;
@@ -477,7 +512,9 @@ export class PaymentModel {
     return method => codes.get(method.id) ?? { key: '', kodu: '' };
   }
 
-  /** Whether the payment device takes the money: the customer pays at once, and the device takes this kind of e-invoice. */
+  /**
+   * Whether the payment device takes the money: the customer pays at once, and the device takes this kind of e-invoice.
+   */
   private get isPaidByDevice(): boolean {
     const { parameters, isOwed, session } = this.props;
     const scenario = String(session?.document?.efaturasenaryosu);
@@ -485,9 +522,9 @@ export class PaymentModel {
   }
 
   /**
-   * Lets the payment device take the money, if there is one, then closes the screen and hands the payments to the document
-   * screen. If something is still to be paid or goes wrong, tells the user and leaves the screen open. Does nothing while
-   * an earlier call runs, so that a second press can't charge twice.
+   * Lets the payment device take the money, if there is one, then closes the screen and hands the payments to the
+   * document screen, which saves the invoice. If something is still to be paid or goes wrong, tells the user and leaves
+   * the screen open. Does nothing while an earlier call runs, so that a second press can't charge twice.
    */
   async finish(): Promise<void> {
     if (this.isFinishing.get() || this.stage.get() !== 'ready') return;

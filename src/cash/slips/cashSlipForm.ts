@@ -62,7 +62,7 @@ const ACCOUNT_CURRENCY = '_key_sis_doviz_cari';
 
 /**
  * Returns the states of the fields that only some kinds of slips have. Those that this slip's kind doesn't have are
- * hidden, the others required or locked as the kind says.
+ * hidden, the others required or locked as the kind says. A required amount can't be 0.
  */
 function statesOfKind(form: Form<CashSlip>): FieldStates<CashSlip> {
   const states = statesFor(kindSpecificFields.join(' '), { shown: false });
@@ -77,9 +77,13 @@ function statesOfKind(form: Form<CashSlip>): FieldStates<CashSlip> {
   return states;
 }
 
-/** Returns these states with titles that tell the two amounts apart: the cash box's and that of the account or bank. */
+/**
+ * Returns a copy of these states with titles that tell the two amounts apart: the cash box's and that of the account or
+ * bank.
+ */
 const withAmountTitles = (form: Form<CashSlip>, states: FieldStates<CashSlip>): FieldStates<CashSlip> => {
   const amountField = states.borc?.required ? 'borc' : 'alacak';
+  /** Returns a field's state with another title. */
   const title = (name: keyof CashSlip, text: string) => ({ [name]: { ...states[name], title: text } });
   return {
     ...states,
@@ -104,8 +108,8 @@ const ACCOUNT_AMOUNTS = [linkAccountAmount('borc'), linkAccountAmount('alacak')]
 
 /**
  * If bank account and cash box have different currencies, asks the user which of them is carried. Returns the change
- * for the form: the cash box's currency, or a cash box for the account's currency. Undefined if he leaves, or if there
- * is nothing to ask.
+ * for the form, and doesn't make it: the cash box's currency, or a cash box for the account's currency. Undefined if he
+ * leaves, if there is nothing to ask, or if no cash box with that currency is found.
  */
 async function askWhichCurrency(
   form: Form<CashSlip>,
@@ -127,8 +131,8 @@ const cashBoxCurrencyOf = ({ values }: Form<CashSlip>): Key | undefined =>
   values.$kasadovizi ?? keyOf(values[CASH_BOX]?.[CURRENCY]);
 
 /**
- * Rule: a slip gets the branch of its cash box, and also the currency if it has no bank account and the user hasn't chosen
- * one himself.
+ * Rule: a slip gets the branch of its cash box, and also the currency if it has no bank account and the user hasn't
+ * chosen one himself.
  */
 const takeValuesFromCashBox: FieldRule<CashSlip> = {
   on: CASH_BOX,
@@ -173,8 +177,8 @@ const takeCurrencyFromBankAccount: FieldRule<CashSlip> = {
 };
 
 /**
- * Rule: a slip gets the salesperson of its account, and the account's currency for the second amount. If the company wants
- * that, shows the note that somebody has left about the account.
+ * Rule: a slip gets the salesperson of its account, and the account's currency for the second amount. If the company
+ * wants that, shows the note that somebody has left about the account.
  */
 const takeValuesFromAccount: FieldRule<CashSlip> = {
   on: ACCOUNT,
@@ -192,7 +196,10 @@ const takeValuesFromAccount: FieldRule<CashSlip> = {
   },
 };
 
-/** Creates a condition for `locks`: whether other records of this kind, such as "muhasebefisi", refer to the slip. */
+/**
+ * Creates a condition for `locks`: whether other records of this kind, such as "muhasebefisi" (a slip in the company's
+ * accounting), refer to the slip. False for a new slip.
+ */
 const hasLinks =
   (kind: 'muhasebefisi' | 'borcalacakesleme' | 'odemeislemleri' | 'restoranodeme') =>
   (form: Form<CashSlip>) =>

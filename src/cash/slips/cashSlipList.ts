@@ -27,14 +27,18 @@ const cashSlipForm = {
   addRight: (row: CashSlipRow) => slipKinds[row.turu]?.addRight,
 };
 
-/** Returns the form for a row, which is a currency exchange, an invoice that was paid in cash, or a cash slip. */
+/**
+ * Returns the form for a row, which is a currency exchange, an invoice that was paid in cash, or a cash slip. Without a
+ * row, the form for a new cash slip. Opens nothing.
+ */
 function formOfRow(row: CashSlipRow | undefined): RecordForm {
   return exchangeFormOf(row) ?? (hasKey(row?._key_scf_fatura) ? cashInvoiceForm : cashSlipForm);
 }
 
 /**
  * Returns the parameters for deleting a row, and deletes nothing itself. For an invoice, asks the user whether its
- * dispatch notes are deleted, too; undefined if he leaves or cancels.
+ * dispatch notes are deleted, too; undefined if he leaves or cancels, and nothing is deleted then. Doesn't ask for
+ * other rows.
  */
 async function askWhatToDelete(row: CashSlipRow): Promise<{ deleteIrsaliyeler: boolean } | undefined> {
   if (!hasKey(row._key_scf_fatura)) return { deleteIrsaliyeler: false };
@@ -48,8 +52,8 @@ async function askWhatToDelete(row: CashSlipRow): Promise<{ deleteIrsaliyeler: b
 }
 
 /**
- * Returns a warning for whoever deletes a hotel payment of a guest who has checked out, because his account is closed.
- * '' for all other slips, and if the server doesn't answer.
+ * Returns a warning, for the question before deleting, if the row is a hotel payment of a guest who has checked out:
+ * his account is closed. "" for all other rows, and if the server doesn't answer.
  */
 async function fetchStayWarning({ _key, turu }: CashSlipRow): Promise<string> {
   if (turu !== 'OTAH' && turu !== 'OODM') return '';

@@ -10,7 +10,10 @@ import { kindCodeOf } from './slipKinds';
  * (`ov…`), minus the part of the VAT (`tevkifat…`) and the income tax (`stopaj…`) that the company withholds.
  */
 
-/** Returns which part of the VAT is withheld: 0.5 for "5/10". The number after the slash always counts as 10. */
+/**
+ * Returns which part of the VAT is withheld: 0.5 for "5/10". The number after the slash always counts as 10. 0 for a
+ * text without a slash.
+ */
 function withheldShare(ratio: unknown): Big {
   const [tenths, denominator] = String(ratio ?? '').split('/');
   return denominator === undefined ? new Big(0) : toBigOrZero(tenths).div(10);
@@ -24,10 +27,14 @@ const specialTaxWithVat = (values: FormValues<CashSlip>): Big =>
   values.kdvdurum === 'E' ? toBigOrZero(values.ovtutari) : new Big(0);
 
 /**
- * Returns VAT and withheld taxes for this net amount, under their field names. Further decimals are cut off, except of
- * the withheld VAT.
+ * Returns VAT and withheld taxes for this net amount, under their field names. `kdvtutari` is the VAT without its
+ * withheld part. Further decimals are cut off, except of the withheld VAT.
  */
-function computeTaxes(values: FormValues<CashSlip>, net: Big, decimals: number) {
+function computeTaxes(
+  values: FormValues<CashSlip>,
+  net: Big,
+  decimals: number,
+): Record<'tevkifattutari' | 'kdvtutari' | 'stopajtutari', string> {
   const vatRate = percentage(values.kdvoran);
   const specialTax = specialTaxWithVat(values);
   const withheldVat = vatRate.times(net.plus(specialTax)).times(withheldShare(values.tevkifatorani));
@@ -40,8 +47,8 @@ function computeTaxes(values: FormValues<CashSlip>, net: Big, decimals: number) 
 }
 
 /**
- * Returns an expense's total and taxes, computed from its net amount and tax rates, under their field names. Further
- * decimals are cut off, not rounded. Changes nothing in `values`.
+ * Returns an expense's total and taxes, computed from its net amount and tax rates, under their field names: { alacak,
+ * kdvtutari, tevkifattutari, stopajtutari }. Further decimals are cut off, not rounded. Changes nothing in `values`.
  */
 export function computeFromNet(values: FormValues<CashSlip>, decimals: number): Partial<CashSlip> {
   const net = toBigOrZero(values.matrah);
@@ -51,8 +58,9 @@ export function computeFromNet(values: FormValues<CashSlip>, decimals: number): 
 }
 
 /**
- * Returns an expense's net amount and taxes, computed from its total and tax rates, under their field names. The VAT is
- * what the other amounts leave of the total, so that they add up exactly. Changes nothing in `values`.
+ * Returns an expense's net amount and taxes, computed from its total and tax rates, under their field names: { matrah,
+ * kdvtutari, tevkifattutari, stopajtutari }. The VAT is what the other amounts leave of the total, so that they add up
+ * exactly. Changes nothing in `values`.
  */
 export function computeFromTotal(values: FormValues<CashSlip>, decimals: number): Partial<CashSlip> {
   const vatRate = percentage(values.kdvoran).times(new Big(1).minus(withheldShare(values.tevkifatorani)));
@@ -70,9 +78,9 @@ export function computeFromTotal(values: FormValues<CashSlip>, decimals: number)
 const TAX_FIELDS: (keyof CashSlip)[] = ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'];
 
 /**
- * Links net amount, total and taxes of an expense. When a tax changes, the amount that the user has typed last stays. In a
- * stored expense nobody knows which one that was: then the total stays if he corrects the VAT rate, and the net amount if
- * he corrects another tax.
+ * Links net amount, total and taxes of an expense. When a tax changes, the amount that the user has typed last stays.
+ * In a stored expense nobody knows which one that was: then the total stays if he corrects the VAT rate, and the net
+ * amount if he corrects another tax.
  */
 export const expenseAmounts: LinkedFields<CashSlip> = {
   fields: ['matrah', 'alacak', 'kdvtutari', 'tevkifattutari', 'stopajtutari'],

@@ -14,6 +14,7 @@ import {
   findPayer,
   linkRateToAmount,
   type Payer,
+  type PaymentRates,
   paymentRatesOfForm,
   RATE_FIELDS,
   totalOwed,
@@ -26,24 +27,32 @@ const REFUND = 'OODM';
 
 /** Returns whether the slip is a payment for a hotel stay, or a refund of one. */
 export const isHotelPayment = (form: Form<CashSlip>): boolean => ['OTAH', REFUND].includes(kindCodeOf(form));
+/** Returns whether the hotel gives money back. */
 const isRefund = (form: Form<CashSlip>): boolean => kindCodeOf(form) === REFUND;
 
 /** Form values with the accounts of guest and agency, as `loadStay` has read them for a new slip. */
 const STAY_ACCOUNTS = ['$extras', '$agency'];
+/**
+ * Returns the balances of the guest ('E') or agency ('A') for this stay, one for each currency. Undefined without a
+ * payer, and if they weren't read, as in a stored slip.
+ */
 const stayAccountOf = (
   { values }: Form<CashSlip>,
   payer: Payer | null | undefined,
 ): StayBalance[] | undefined => (payer ? (payer === 'A' ? values.$agency : values.$extras) : undefined);
 
-/** Returns what the payer owes in the main currency; for a refund, what he has paid too much. 0 if that isn't known. */
+/**
+ * Returns what the payer owes in the main currency, below 0 if he has paid too much. For a refund the other way round.
+ * 0 if that isn't known.
+ */
 const amountDue = (form: Form<CashSlip>, payer: Payer | null | undefined): Big =>
   toBigOrZero(totalOwed(stayAccountOf(form, payer))).times(isRefund(form) ? -1 : 1);
 
-/** Returns the rates at which this payment counts for the stay. `given`: as `LinkedFields.compute` gets it. */
-function ratesForPayment(
-  form: Form<CashSlip>,
-  given: readonly string[],
-): ReturnType<typeof paymentRatesOfForm> {
+/**
+ * Returns the rates at which this payment counts for the stay, and functions that convert its amount. `given`: as
+ * `LinkedFields.compute` gets it.
+ */
+function ratesForPayment(form: Form<CashSlip>, given: readonly string[]): PaymentRates {
   const account = stayAccountOf(form, form.values.odemeturu);
   // For a refund debit and credit change places.
   const accountToSettle = isRefund(form)
@@ -59,8 +68,8 @@ function ratesForPayment(
 }
 
 /**
- * Fills in the amount that the payer owes, or gets back, in the slip's currency. An amount that the user has typed stays.
- * If nothing is due, the amount of a new slip is emptied.
+ * Fills in the amount that the payer owes, or gets back, in the slip's currency. An amount that the user has typed
+ * stays. If nothing is due, the amount of a new slip is emptied.
  */
 const hotelAmount: LinkedFields<CashSlip> = {
   fields: ['borc', 'alacak', ...RATE_FIELDS],

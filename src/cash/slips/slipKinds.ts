@@ -57,8 +57,8 @@ const TAX_FIELDS = [
 const STAY_FIELDS = ['!_key_ote_rezervasyonkarti', 'islemyapan', 'odemeturu'] as const;
 
 /**
- * By the code that a slip has as `turu`. Money that comes into the cash box is its debit ("borc"), money that goes out its
- * credit ("alacak").
+ * By the code that a slip has as `turu`. Money that comes into the cash box is its debit ("borc"), money that goes out
+ * its credit ("alacak").
  */
 export const slipKinds: Record<string, SlipKind> = {
   TAH: {
@@ -117,7 +117,9 @@ export const cashRowKindNames: Record<string, string> = {
   ...slipKindNames,
 };
 
-/** Returns the code of the kind that an open slip has, such as "TAH". */
+/**
+ * Returns the code of the kind that an open slip has, such as "TAH". A new slip has the kind that it was opened with.
+ */
 export const kindCodeOf = (form: Form<CashSlip>): CashSlip['turu'] =>
   form.record.turu ?? form.screenParams.fisTuru ?? form.values.turu;
 

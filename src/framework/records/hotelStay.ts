@@ -107,7 +107,7 @@ const [DAY_RATE_FIELD, RATE_FIELD] = ['$dovizkuru', 'dovizkuru'];
 export const RATE_FIELDS = [DAY_RATE_FIELD, RATE_FIELD];
 
 /** Converts between a payment's currency and the main one. */
-interface PaymentRates {
+export interface PaymentRates {
   /** Returns the rate for a payment of this amount. */
   rateOf(payment: Big): string;
   /** Returns the amount in the payment's currency that settles this debt in the main one. */

@@ -54,6 +54,7 @@ export function ReportMailScreen({
   const invalidField = useObservable(model.invalidField);
 
   useUnsavedCheck(() => model.hasMessage);
+  /** Closes the screen without an answer, after a question if a message is typed. */
   const leave = useLeaveScreen(async () => {
     if (await model.confirmLeaving()) navigation.pop(componentId);
   });

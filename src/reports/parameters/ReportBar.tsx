@@ -175,6 +175,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
 function RunningReport({ form }: { form: FormModel }) {
   const run = runningReport(form);
   const runs = !!useObservable(run);
+  /** Stops waiting for the report. The server isn't told. */
   const stop = () => run.set(undefined);
   // After the form was closed its report must not be shown.
   useEffect(() => stop, []);

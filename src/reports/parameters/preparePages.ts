@@ -24,6 +24,7 @@ export interface ReportContext {
 /** Returns first values that the server's template lacks, by parameter: { saat: '23:59:59' }. {} for most reports. */
 function initialValues(report: string, { now, fiscalPeriod, parameter }: ReportContext): Values {
   const time = formatTimeWithSeconds(now);
+  /** Returns a yes-or-no setting of the company as reports expect it: 'True' or 'False'. */
   const yes = (name: string) => (isYes(parameter(name)) ? 'True' : 'False');
   switch (report) {
     case 'ote9012a':

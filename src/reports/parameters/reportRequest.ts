@@ -127,6 +127,7 @@ export function createRequest(report: string, parameters: Values): Values {
  * missing.
  */
 export function missingParameterText(report: string, request: Values): string | undefined {
+  /** Returns whether nothing is chosen: no value, or an empty list. */
   const empty = (value: unknown) => !value || (Array.isArray(value) && !value.length);
   if (
     report === 'per9031a' &&

@@ -51,6 +51,10 @@ export const bluetoothConnection = {
       const { signal } = runningPrint;
       let done = false;
       let sent = 0;
+      /**
+       * Connects and sends all packets. Returns false if the printer stops taking them. Connects anew once if an old
+       * connection turns out to be dead.
+       */
       const send = async (): Promise<boolean> => {
         const isNew = await connect(device);
         onConnected(isNew);
