@@ -20,8 +20,9 @@ export interface BackgroundData {
 }
 
 /**
- * Creates data that is loaded at the first `ensureLoaded`, and again when `ownerId` returns something else. `load`
- * writes it to `data` and returns whether it succeeded; if not, the next `ensureLoaded` calls it again.
+ * Creates data that is loaded at the first `ensureLoaded`, once for all callers, and again when `ownerId` returns
+ * something else. `load` writes it to `data` and returns whether it succeeded; if not, the next `ensureLoaded` calls it
+ * again.
  */
 function createBackgroundData(ownerId: () => string, load: () => Promise<boolean>): BackgroundData {
   let loadingFor = '';

@@ -183,7 +183,10 @@ export const data = {
 /** Returns the user's key in a list; [] if it isn't known, as he may not be allowed to read the users. */
 export const userKeys = (): Key[] => (hasKey(data.kullaniciKey) ? [data.kullaniciKey!] : []);
 
-/** Returns whether it was the user who added this record. Undefined if the record doesn't say who. */
+/**
+ * Returns whether it was the user who added this record, whoever has changed it since. Undefined if the record doesn't
+ * say who.
+ */
 export function isStoredByUser(row: Row): boolean | undefined {
   const by = keyOf(row._user);
   if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);

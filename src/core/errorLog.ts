@@ -67,8 +67,8 @@ export async function logError(error: unknown, screen = route.get()): Promise<vo
 }
 
 /**
- * Begins to write errors that nobody has caught into the log. Those of earlier runs are in it, too, as an error can end
- * the app.
+ * Begins to write errors that nobody has caught into the log on this device; sends them nowhere. Those of earlier runs
+ * are in it, too, as an error can end the app.
  */
 export async function startErrorLog(): Promise<void> {
   watchUncaughtErrors(error => logError(error));

@@ -59,8 +59,9 @@ export interface StartOfWork {
 }
 
 /**
- * Returns whether unsaved work may be continued in this fiscal period: it was begun there, or it is a new record whose
- * period has ended since, and this is a later one. True if nobody knows where it was begun.
+ * Returns whether unsaved work may be continued in the fiscal period `periodCode`: it was begun there, or it is a new
+ * record whose period has ended since, and this is a later one. False for changes to a record of another period. True
+ * if nobody knows where the work was begun.
  */
 export function canContinueInPeriod(
   periodCode: number,

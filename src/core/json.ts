@@ -15,7 +15,10 @@ const LONG_NUMBER_MARK = '\x7f';
 /** Finds long integers, also some that stand within a text. */
 const LONG_NUMBER = /(^|[[,:])(\s*)(-?\d{16,})(?=\s*(?:[,\]}]|$))/g;
 
-/** Returns a value in which marked texts are long integers again, at any depth. Changes objects in place. */
+/**
+ * Turns the texts that `parseJson` has marked back into long integers (bigint), at any depth, and returns the value.
+ * Other texts stay, also those of digits only. Changes objects and lists in place.
+ */
 function restoreLongNumbers(value: any): unknown {
   if (typeof value === 'string')
     return value.startsWith(LONG_NUMBER_MARK) ? toExactNumber(value.slice(1)) : value;
@@ -34,7 +37,9 @@ function restoreLongNumbers(value: any): unknown {
   return value;
 }
 
-/** Parses JSON; integers beyond 2^53 become bigints and stay exact. Throws if the text is no JSON. */
+/**
+ * Parses JSON; integers beyond 2^53, such as record keys, become bigints and stay exact. Throws if the text is no JSON.
+ */
 export function parseJson(text: string): unknown {
   if (text.includes(LONG_NUMBER_MARK) || text.includes('\\u007')) return parseExactly(text);
   const marked = text.replace(LONG_NUMBER, `$1$2"${LONG_NUMBER_MARK}$3"`);

@@ -152,9 +152,10 @@ async function sendLoginAndRetry(endsOtherLogin: boolean, attempt: number): Prom
 }
 
 /**
- * Logs in, loads the user's data and opens the remembered company. Returns which screen or question the caller has to
- * show next; "failed" after telling the user why, or if he has given up. Called again while data is being loaded,
- * continues with the same login. Calls `onAnswer` after each answer of the server.
+ * Logs in, loads the user's data and opens the remembered company. Returns what the caller shows next: "menu",
+ * "company" to choose one, "twoFactor" to ask for a code, "connected" to ask whether to end another login under this
+ * name, "outdated" if the app is too old; "failed" after telling him why, or if he has given up. Called again while
+ * data is being loaded, continues with the same login.
  */
 export async function login(form: LoginForm, onAnswer: () => void = () => {}): Promise<LoginStep> {
   const attempt = ++latestAttempt;
@@ -178,8 +179,8 @@ export async function login(form: LoginForm, onAnswer: () => void = () => {}): P
 }
 
 /**
- * Sends the login and uses it. Returns undefined if that succeeded, else where the login form continues. The user has
- * then been told why, except that he needs a newer app ("outdated").
+ * Sends the login and uses it. Returns undefined if that succeeded, else where the login form continues, such as
+ * "twoFactor" to ask for a code. The user has then been told why, except that he needs a newer app ("outdated").
  */
 async function startLogin(
   form: LoginForm,
@@ -224,8 +225,9 @@ async function runOrShowUnreadable<T>(step: () => Promise<T>, fallback: T): Prom
 }
 
 /**
- * Returns undefined if a login has succeeded and can be used, else where the login form continues. Ends a login on the
- * server that was given up or needs a newer app. Shows nothing.
+ * Returns undefined if a login has succeeded and can be used. Else "twoFactor" if a code is missing, "connected" if
+ * there is another login under this name, "outdated" if the app is too old, or "failed". Ends a login on the server
+ * that was given up or needs a newer app. Shows nothing.
  */
 function stepAfterRefusal(outcome: CallOutcome, attempt: number): LoginStep | undefined {
   if (outcome.state === 'unknown') return 'failed';
@@ -323,9 +325,10 @@ export function saveReloadState(): void {
 export const hasLoginToContinue = (): boolean => credentials.reloadState.get() !== null;
 
 /**
- * Continues in the login that the page had before it was reloaded: opens the same company, and the screens that can be
- * opened again. Returns "login" if the server no longer knows it, "failed" if it doesn't answer; the user isn't told.
- * Returns undefined if another try has begun or the user has logged out.
+ * Continues in the login that the page had before it was reloaded. Returns "open" after opening the same company and
+ * its screens again, or the choice of a company if that one is gone. Returns "login" if the server no longer knows the
+ * login, "failed" if it doesn't answer: the caller shows that. Undefined if another try has begun or the user has
+ * logged out.
  */
 export async function continueLogin(): Promise<'open' | 'login' | 'failed' | undefined> {
   const attempt = ++latestAttempt;
@@ -406,7 +409,8 @@ function logoutInBackground(sessionId: string): void {
 
 /**
  * Logs in to the demo company with a fixed account, which isn't stored for the next time. Returns "company" if that
- * succeeded, else what `login` returns. `endsOtherLogin` ends another login of this account.
+ * succeeded: the caller lets the user choose one. Else "connected" if the account is in use, "outdated" if the app is
+ * too old, or "failed". `endsOtherLogin` ends another login of this account.
  */
 export async function loginDemo({ endsOtherLogin = false } = {}): Promise<LoginStep> {
   const attempt = ++latestAttempt;
@@ -429,8 +433,8 @@ function isBuildAccepted(reply: WsReply): boolean {
 }
 
 /**
- * Downloads a newer version of the app, if there is one, logs out and restarts with it. Does nothing in a browser, or
- * if the download fails or takes too long.
+ * Downloads a newer version of the app, if there is one, tells the user so, logs out and restarts with it; doesn't ask
+ * him. Does nothing in a browser, or if the download fails or takes too long.
  */
 const updateApp = (reply: WsReply): Promise<void> =>
   installUpdate(
@@ -656,8 +660,8 @@ function branchesAndWarehouses(
 }
 
 /**
- * Returns the user's default authority codes by kind of record; [] for "sif" and "malzeme" if he has none. The server
- * sends rows of [code, key, kind, description].
+ * Returns the user's default authority codes by kind of record: `{ sif: [{ key, kodu, aciklama }], malzeme: [] }`. []
+ * for "sif" and "malzeme" if he has none. The server sends rows of [code, key, kind, description].
  */
 function authorityCodes(rows: unknown): CompanyData['ontanimliyetkikodlari'] {
   const codes: CompanyData['ontanimliyetkikodlari'] = { sif: [], malzeme: [] };
@@ -862,8 +866,8 @@ export async function changePassword(texts: {
 }
 
 /**
- * Clears everything about the user from the app and shows the login form. Doesn't log out on the server. Drafts of the
- * open forms stay on the device only if `keepsDrafts`.
+ * Clears everything about the user from the app and shows the login form, without asking him. Doesn't log out on the
+ * server. Drafts of the open forms stay on the device only if `keepsDrafts`.
  */
 function clearLogin({ keepsDrafts }: { keepsDrafts: boolean }): void {
   data.userGaveUpChanges = !keepsDrafts;

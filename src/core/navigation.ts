@@ -198,7 +198,10 @@ function isPlainData(value: unknown): boolean {
 /** A screen that was opened with more, such as a photo, isn't stored. */
 const MAX_PROPS_LENGTH = 20_000;
 
-/** Returns the open screens above the first one, up to the first that can't be opened again after a reload. */
+/**
+ * Returns the screens to open again after the browser has reloaded the page: those above the first one, up to the first
+ * that can't be opened again. Opens none.
+ */
 export function reloadableScreens(): StoredScreen[] {
   const found: StoredScreen[] = [];
   for (const route of routes().slice(1)) {
@@ -305,8 +308,8 @@ export const waitUntilInFront = (componentId: string | undefined): Promise<boole
   });
 
 /**
- * Returns a signal that is aborted when the screen now in front closes, not when another one covers it. For dialogs
- * that mean nothing without their screen.
+ * Returns a signal that is aborted when the screen now in front closes, not when another one covers it. Give it to
+ * dialogs that mean nothing without their screen.
  */
 export function signalOfFrontScreen(): AbortSignal {
   const componentId = frontScreenId();

@@ -26,8 +26,8 @@ const toList = (value: unknown): unknown =>
   isEmpty(value) ? [] : isObject(value) && !Array.isArray(value) ? [value] : value;
 
 /**
- * Makes lists of all fields that should be one, at any depth: [] of nothing, a list of one of a single record. Changes
- * the record.
+ * Turns every field that should hold a list into one, at any depth: nothing becomes [], a single record a list of one.
+ * Changes the record in place.
  */
 function normalizeLists(value: Row, fields: readonly string[] = Object.keys(value)): void {
   for (const name of fields) {
@@ -43,8 +43,8 @@ function normalizeLists(value: Row, fields: readonly string[] = Object.keys(valu
 const PLATFORM_REASONS = 'rst_getiryemek_iptalnedeni_listele';
 
 /**
- * Makes lists of everything in a successful reply that should be one. Changes the reply. Returns false if the part is
- * missing that the method was called for, such as a list's rows: the reply can't be used then.
+ * Turns everything in a successful reply that should be a list into one, and changes the reply for that. Returns false
+ * if the part is missing that the method was called for, such as a list's rows: the caller can't use the reply then.
  */
 export function normalizeReply(method: string, reply: { msg?: unknown; result?: any }): boolean {
   if (method === 'login') return Boolean(reply.msg);

@@ -12,7 +12,10 @@ interface TranslateOptions {
   d?: string[];
 }
 
-/** Returns the text with the values `r` in place of each "%s", in order, and without the words `d`. */
+/**
+ * Returns the text with the values `r` in place of each "%s", in order, and without the words `d`: "%s kayıt" with `{
+ * r: [3] }` gives "3 kayıt". Translates nothing.
+ */
 function replaceOrDeleteSpecificWords(text: string, { r = [], d = [] }: TranslateOptions): string {
   let rest = text;
   let filled = '';

@@ -8,7 +8,10 @@ export type PickedImage = Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' 
 
 const imagesIn = (result: ImagePicker.ImagePickerResult): PickedImage[] => result.assets ?? [];
 
-/** Lets the user choose images from the device's library, only one with `multiple` false. [] if he chooses none. */
+/**
+ * Lets the user choose images from the device's library, only one with `multiple` false, and waits. [] if he chooses
+ * none. Uploads nothing.
+ */
 export const pickImages = async ({ multiple = true } = {}): Promise<PickedImage[]> =>
   imagesIn(
     await ImagePicker.launchImageLibraryAsync({

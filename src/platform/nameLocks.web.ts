@@ -7,7 +7,7 @@ class OtherTabs {
   /** For each name being requested: what to call when another tab has it. */
   private readonly onNameTaken = new Map<string, () => void>();
 
-  /** Starts to answer the requests of other tabs. */
+  /** Starts to answer other tabs that ask for a name: says so if this tab has locked it. */
   constructor() {
     this.channel.onmessage = ({ data: { asks, says, id } }) => {
       if (says) this.onNameTaken.get(says)?.();

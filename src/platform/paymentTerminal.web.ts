@@ -1,6 +1,9 @@
 const storageKey = (saleId: string) => `terminal.${saleId}`;
 
-/** Returns the answer of a payment device to a sale, as JSON, with the total after discounts and expenses. */
+/**
+ * Returns what a payment device would answer to this sale, as JSON, with the total after discounts and expenses. Takes
+ * no money: it stands in for a device during tests.
+ */
 function createReceipt(message: string): string {
   const { TotalPrice, PriceEffect } = JSON.parse(message);
   const share = PriceEffect ? (PriceEffect.Type === 2 ? -1 : 1) * PriceEffect.Rate : 0;

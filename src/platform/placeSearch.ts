@@ -17,7 +17,7 @@ async function callPlaceService(path: string, query: Record<string, string>): Pr
 
 /**
  * Fetches the place-search service's suggestions for a typed text. [] if there are none, without a key for the service,
- * or without an answer, which the user isn't told.
+ * or without an answer, which the user isn't told. Where a place is, only its `fetchPoint` finds out.
  */
 export async function searchPlaces(text: string, apiKey: string): Promise<PlaceSuggestion[]> {
   if (!apiKey) return [];

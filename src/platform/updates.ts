@@ -14,7 +14,8 @@ const withTimeout = <T>(ms: number, step: Promise<T>): Promise<T> =>
 
 /**
  * Downloads a newer bundle of the app, if there is one, and restarts with it, without asking. Calls `onDownload` as the
- * download begins, and waits for `beforeRestart`. If that fails or takes too long, the installed bundle stays in use.
+ * download begins, and waits for `beforeRestart`. Without a `channel`, or if the download fails or takes too long, the
+ * app goes on with the installed bundle.
  */
 export async function installUpdate(
   channel: string | undefined,

@@ -20,8 +20,8 @@ interface Instalment {
 }
 
 /**
- * Returns the share of the amount that is paid later, between 0 and 1, by the plan's instalments. Cards and meal cards
- * count as paid at once, cash only if it is due on the same day.
+ * Returns the share of the amount that is paid later by the plan's instalments: 0.6 for 40 % in cash today and 60 % in
+ * a month. Cards and meal cards count as paid at once, cash only if it is due on the same day.
  */
 export const shareDueLater = (instalments: readonly Instalment[]): Big =>
   instalments

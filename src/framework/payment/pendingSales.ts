@@ -9,8 +9,8 @@ const TERMINAL_APP = '2008';
 
 /**
  * Fetches whether the user's payment device is an app of its own, which only takes two of the e-invoice scenarios.
- * False without asking the server if he has no payment device, undefined if the server didn't answer, after telling
- * him.
+ * False also if he has no payment device, or the server refuses to say. Undefined if the server didn't answer, after
+ * telling him.
  */
 export async function fetchHasTerminalApp(
   app: Pick<AppServices, 'callServer'>,

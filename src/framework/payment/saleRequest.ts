@@ -12,7 +12,7 @@ const UNIT_CODES: Record<string, string> = {
 };
 
 /**
- * Returns the international code of a line's unit, that of a piece for unknown ones. `unitOptions` holds the line's
+ * Returns the international code of a line's unit, 'C62' (a piece) for unknown ones. `unitOptions` holds the line's
  * units, and behind them the key of the selected one.
  */
 function unitCodeOf(unitOptions: unknown): string {
@@ -24,7 +24,10 @@ function unitCodeOf(unitOptions: unknown): string {
 
 const toNumber = (value: Big): number => Number(value.toFixed());
 
-/** Returns a document's line as the payment app wants it, and the line's total in the main currency with VAT. */
+/**
+ * Returns a document's line as the payment app wants it (`item`, with the price of one unit and of the whole line), and
+ * the line's total. All amounts are in the main currency and with VAT.
+ */
 function describeItem(line: Row): { total: Big; item: object } {
   const vatFactor = line.kdvdurumu === 'H' ? toBigOrZero(line.kdv).div(100).plus(1) : undefined;
   const price = toBigOrZero(line.birimfiyati)
@@ -59,7 +62,10 @@ const ANONYMOUS_ID = '11111111111';
 export const hasNamedCustomer = (document: Row): boolean =>
   String(document._key_scf_carikart?.tckimlikno ?? '') !== ANONYMOUS_ID;
 
-/** Returns the customer as the payment app wants it. `accountRecord` has the address. */
+/**
+ * Returns the document's customer as the payment app wants it, with "" for what isn't recorded. `accountRecord` has to
+ * have an address, of which the first is taken.
+ */
 function describeCustomer(document: Row, accountRecord: Row) {
   const account: Row = document._key_scf_carikart ?? {};
   const address: Row = accountRecord.m_adresler[0];
@@ -87,8 +93,8 @@ const CASH = 1;
 const MEAL_CARDS: Record<string, number> = { MULTINET: 4, METROPOL: 13 };
 
 /**
- * Returns the payment app's code for a plan's payment type. Undefined if the device doesn't take it, 'refused' for a
- * meal card that it doesn't know.
+ * Returns the payment app's code for a plan that is paid by card, in cash or by meal card. Undefined if the device
+ * doesn't take such payments, 'refused' for a meal card that it doesn't know. Shows nothing.
  */
 export function paymentTypeCode(plan: Row): number | 'refused' | undefined {
   const line: Row = plan.m_kalemler?.[0] ?? {};
@@ -100,8 +106,8 @@ export function paymentTypeCode(plan: Row): number | 'refused' | undefined {
 }
 
 /**
- * Returns the discount (`Type` 2) or surcharge (3), in percent, that makes the items' total that of the document.
- * Undefined if they are equal to the cent.
+ * Returns the discount (`Type` 2) or surcharge (3), in percent, that makes the items' total that of the document: `{
+ * Type: 2, Rate: 10 }` for 100 and 90. Undefined if they are equal to the cent.
  */
 function priceCorrection(document: Row, itemTotal: Big): { Type: 2 | 3; Rate: number } | undefined {
   const net = toBigOrZero(document.net);
@@ -117,8 +123,9 @@ export interface PlanPayment {
 }
 
 /**
- * Returns the sale as the payment app wants it; sends nothing. The order of its fields matters. Anonymous customers are
- * left out, and all payment types if the device can't take one of them.
+ * Returns the sale as the payment app wants it; sends nothing. Its total is that of the items; a discount or rounding
+ * of the whole document follows as a percentage. Anonymous customers are left out, and all payment types if the device
+ * can't take one of them.
  */
 export function createSaleRequest(document: Row, accountRecord: Row, payments: readonly PlanPayment[]) {
   const items = (document.m_kalemler as Row[]).map(describeItem);

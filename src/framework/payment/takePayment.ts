@@ -68,8 +68,8 @@ async function askForEarlierSale({
 }
 
 /**
- * Returns a text for the user about the payment that the device has taken for this document, or was asked for without
- * an answer. Undefined if there is none.
+ * Returns a translated text with the amount that the payment device has taken for this document, or was asked for
+ * without telling the result. The caller shows it. Undefined if there is no such payment.
  */
 export async function describeTakenPayment(document: Row | undefined): Promise<string | undefined> {
   const sale = document && (await pendingSales.list()).find(one => isPaymentFor(one, document));
@@ -120,8 +120,8 @@ async function askWhatReceiptSays(
 
 /**
  * Stores a sale on this device, opens the payment app and waits for its answer. Returns the sale with the answer, which
- * is missing if the app gave none. Undefined after telling the user that the app can't be opened or there is no room
- * for the sale: no money was taken.
+ * is missing if the app gave none: the customer may have paid. Undefined after telling the user that the app can't be
+ * opened or there is no room for the sale: no money was taken.
  */
 async function startSale(
   request: object,
@@ -149,7 +149,10 @@ async function startSale(
   }
 }
 
-/** Writes the device's answer into the document on the server. False if that didn't work: the caller tells the user. */
+/**
+ * Writes the number of the device's receipt into the document on the server, which isn't saved by that. False if that
+ * didn't work: the caller tells the user.
+ */
 async function writeToDocument(
   { session }: PaymentContext,
   { InvoiceNo, DocumentNo }: SaleAnswer,
@@ -168,8 +171,9 @@ async function writeToDocument(
 
 /**
  * Lets the payment device take the money for an invoice, once, and writes its answer into the invoice, which the caller
- * then saves. After a failure, another try only does what is missing. Returns the sale's id; '' if the user saves
- * without a payment; undefined if the save has to stop, and he knows why.
+ * then saves. Another try after a failure takes no money again. Returns the sale's id; '' if the user saves without a
+ * payment; undefined if the save has to stop: he has left a question, or was told why, such as that the device took
+ * another amount.
  */
 export async function takePayment(
   context: PaymentContext,

@@ -69,9 +69,9 @@ async function deleteUnsent(draft: Draft<PhotoToSend>): Promise<void> {
 }
 
 /**
- * Sends one photo and tells the user the result. If an earlier attempt got no answer, looks for the photo on the server
- * first. One that isn't stored there stays in `unsentPhotos`: it is sent again once there is a connection, or, if the
- * server has refused it, when the user asks for it.
+ * Sends one photo, tells the user the result and, once it is stored, reads the open lists of photos again. After an
+ * earlier attempt without an answer, looks first whether it has arrived. Otherwise it stays on the device: until there
+ * is a connection or, if the server has refused it, until the user sends it again.
  */
 async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
   const { owner: record, content, sent } = photo;
@@ -122,8 +122,8 @@ async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
 const photosToSendNow = () => (isSameLogin() ? unsentPhotos.get().filter(({ photo }) => !photo.reason) : []);
 
 /**
- * Sends all photos that the server hasn't refused, one after the other. One that fails doesn't stop the others; it is
- * sent again once there is a connection.
+ * Sends all photos that the server hasn't refused, one after the other, and waits for them. One that fails doesn't stop
+ * the others; it is sent again by itself once there is a connection.
  */
 async function sendAll(): Promise<void> {
   for (const { draft } of photosToSendNow()) {
@@ -135,7 +135,8 @@ async function sendAll(): Promise<void> {
 
 let isWaitingForConnection = false;
 /**
- * Waits for a connection and sends the photos that are left. Does nothing if none is left, or if it is waiting already.
+ * Waits for a connection, then starts to send the photos that are left; doesn't wait for the result. Those that the
+ * server has refused aren't sent. Does nothing if none is left, or if it is waiting already.
  */
 async function retryWhenConnected(): Promise<void> {
   const hasPhotosToSend = () => photosToSendNow().length > 0;

@@ -142,6 +142,7 @@ function moveNameToTitle(cell: RowDesignCell): RowDesignCell & { name?: string }
 
 /**
  * Returns the cells of all lines as one line, without the empty ones. Each former line gets the same part of the width.
+ * A fixed text before a value becomes the cell's `name`, for the column's title.
  */
 function toSingleLine(lines: RowDesignCell[][]): ReturnType<typeof moveNameToTitle>[] {
   return lines.flatMap(cells => {

@@ -20,7 +20,10 @@ function valueAt(row: Record<string, any>, path: string): unknown {
   return path.split('.').reduce<any>((value, name) => value?.[name], row);
 }
 
-/** Returns the translated text of the chosen value of a form's field; "" if nothing is chosen. */
+/**
+ * Returns the translated text of the chosen value of a form's field, "Aktif" for 'A'; "" if nothing is chosen, or
+ * something that isn't among the choices.
+ */
 function choiceText(value: any, options: unknown): unknown {
   const list = Array.isArray(value);
   const choices: Choice[] = list ? choicesIn(value) : parseChoices(options);
@@ -39,7 +42,7 @@ const guessType = (value: unknown): string | undefined =>
   typeof value === 'string' ? TYPE_PATTERNS.find(([, spelling]) => spelling.test(value))?.[0] : undefined;
 
 /**
- * Returns a value as the user reads it, such as "01.03.2026" or "1.234,50". `kind` only matters for numbers, and
+ * Returns a value as the user reads it, such as "01.03.2026" or "1 234,50". `kind` only matters for numbers, and
  * decides on their decimals. "" for objects.
  */
 function formatValue(value: unknown, type: string | undefined, kind: NumberKind): string {
@@ -97,8 +100,8 @@ export interface CellOptions {
 }
 
 /**
- * Returns the text of a cell, formatted and translated: its values and fixed texts, each with a space before it. "" if
- * only the name of a missing value would be left.
+ * Returns the text of a cell as the user reads it, such as " Tutar: 1 234,50 $": its values and fixed texts, formatted
+ * and translated, each with a space before it. "" if only the name of a missing value would be left.
  */
 export function cellText(
   item: RowDesignCell,

@@ -33,7 +33,10 @@ const SAVED_FILTERS_FIELD = '__tablotercihleri';
 export const queryFields = (groups: ListFieldGroups | undefined): ListField[] =>
   fieldsInGroups(groups).filter(field => columnOf(field) !== SAVED_FILTERS_FIELD);
 
-/** Returns `numeric`, `date` or `time` for each field of such a type. Texts are left out. */
+/**
+ * Returns the type of each number, day and time in the server's field list: `{ tutar: 'numeric', tarih: 'date' }`.
+ * Texts are left out. `{}` as long as the field list is missing.
+ */
 export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTypeMap {
   const typed = fieldsInGroups(groups)
     .slice(1)
@@ -55,8 +58,8 @@ export function choicesOfField(field: ListField, valueTexts: Record<string, stri
 }
 
 /**
- * Returns the texts for values where the server names some, by field: `{ durum: { A: 'Aktif' } }`. Only for these
- * `columns`, if given.
+ * Returns the texts for values where the server's field list names some, by field: `{ durum: { A: 'Aktif' } }`. Only
+ * for these `columns`, if given. `{}` as long as the field list is missing.
  */
 export const textsByField = (
   groups: ListFieldGroups | undefined,
@@ -73,8 +76,8 @@ export const textsByField = (
 const isSearchFieldsName = (name: unknown) => String(name ?? '').includes('mobil.');
 
 /**
- * Returns the names of the user's saved filters, and in `initial` the name of the one that applies at first; "" for
- * none. Asks the server nothing.
+ * Returns the user's saved filters by name, [] if there are none, and in `initial` the name of the one that he wants to
+ * begin with; "" for none. Reads them from the field list, and asks the server nothing.
  */
 export function savedFilterChoices(groups: ListFieldGroups | undefined): {
   choices: Choice[];

@@ -115,9 +115,9 @@ export const emptyDesignCell = (): RowDesignCell => ({
 });
 
 /**
- * Returns a cell from a text: up to three fields joined by "+", then colour, font size, alignment, share of the width,
- * "bold", "italic" or a kind of number, in any order. Of two numbers the first is the font size. Fixed texts stand in
- * quotes: `"Fatura No:"+faturano #FF6D00 14 left 1`.
+ * Returns a cell from a text such as `"Fatura No:"+faturano #FF6D00 14 left 1`: up to three fields or quoted fixed
+ * texts joined by "+", then colour, font size, alignment, share of the width, "bold", "italic" or a kind of number, in
+ * any order. Of two numbers the first is the font size.
  */
 export function parseCell(text: string): RowDesignCell {
   const [, slots = NO_FIELD, rest = ''] = /^((?:"[^"]*"|[^\s"])+)\s*(.*)$/.exec(text.trim()) ?? [];
@@ -156,7 +156,10 @@ export function rowDesign<const Line extends readonly string[]>(
   return { rowSize: lines.length, columnSize, items };
 }
 
-/** Returns a copy of the layout with one more line above the others. Its cells are written as for `parseCell`. */
+/**
+ * Returns a copy of the layout with one more line above the others: `withTopLine(['tarih 12 right'], design)`. Its
+ * cells are written as in `rowDesign`.
+ */
 export function withTopLine(topCells: readonly string[], design: RowDesign): RowDesign {
   const columnSize = Math.max(topCells.length, Number(design.columnSize) || 0);
   const lines = [topCells.map(parseCell), ...cellsByLine(design)];
@@ -197,7 +200,10 @@ export function cellsByLine(design: RowDesign): RowDesignCell[][] {
   );
 }
 
-/** Returns the fields that a layout shows, each once. Fields of linked records, such as `stok.kod`, are left out. */
+/**
+ * Returns the names of the fields that a layout shows, each once. Fields of linked records, such as `stok.kod`, are
+ * left out.
+ */
 export const fieldsInDesign = (design: RowDesign): string[] => [
   ...new Set(
     cellsByLine(design)

@@ -20,7 +20,7 @@ export const decodeText = (text: string): string =>
 /** Returns the code under which the server stores the user's design for a list or a line tab. */
 const preferenceCode = (screenKey: string) => `mobil.${screenKey}${data.kullaniciKey ?? ''}.liste`;
 
-/** Returns the design in a stored preference; null if it is damaged or none. */
+/** Returns the design in a stored preference; null if it is damaged or none. Shows nothing. */
 export function parseStoredDesign(stored: unknown): RowDesign | null {
   try {
     const value = parseJson(decodeText(String(stored))) as RowDesign | null;
@@ -57,8 +57,8 @@ export const getListDesign = async (screenKey: string): Promise<StoredDesign> =>
   (await fetchStoredDesign(screenKey, true)) ?? { design: null, key: null };
 
 /**
- * Stores the user's design on the server, in place of the one before. Returns false if that isn't confirmed, or if the
- * one before can't be read: then nothing is stored.
+ * Stores the user's design of a list or a line tab on the server, in place of the one before. Returns false, after
+ * telling him, if the server doesn't confirm it or the one before can't be read. Rows on the screen stay as they are.
  */
 export async function saveListDesign(screenKey: string, design: RowDesign): Promise<boolean> {
   const isLoaded = await userRecord.ensureLoaded();
