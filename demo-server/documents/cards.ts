@@ -1,19 +1,19 @@
 /** Stock and service cards, currencies and references as a document needs them. */
 import { type Db, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import type { Kind } from './kinds.ts';
+import type { StoredKind } from './kinds.ts';
 
 /** Whether the card is a service: only those have a service code. */
 export const isService = (card: Row): boolean => !!card.hizmetkartkodu;
 
-export const codeOf = (card: Row): string => card.stokkartkodu ?? card.hizmetkartkodu ?? '';
+export const cardCodeOf = (card: Row): string => card.stokkartkodu ?? card.hizmetkartkodu ?? '';
 
 const unitsOf = (card: Row | undefined): Row[] => card?.m_birimler ?? [];
 export const unitOf = (card: Row | undefined, key?: unknown): Row | undefined =>
   unitsOf(card).find(unit => unit._key === keyOf(key)) ?? unitsOf(card)[0];
 
 /** The unit that a client names; none is the card's first one. */
-export function namedUnit(card: Row, key: unknown): Row | undefined {
+export function requireUnit(card: Row, key: unknown): Row | undefined {
   const unit = unitOf(card, key);
   if (keyOf(key) && unit?._key !== keyOf(key)) throw refusal(`${card.aciklama} için böyle bir birim yok.`);
   return unit;
@@ -29,24 +29,24 @@ export const unitList = (db: Db, card: Row | undefined, chosen: unknown): unknow
 ];
 
 /** A record that another one refers to: its own columns, without its lines. */
-export function reference(db: Db, key: unknown): Row | 0 {
+export function linkedRecord(db: Db, key: unknown): Row | 0 {
   const row = db.find(key);
   if (!row) return 0;
   return Object.fromEntries(Object.entries(row).filter(([name]) => !name.startsWith('m_')));
 }
 
-const namesOfRecords = ['kodu', 'kod', 'aciklama', 'adi', 'subeadi', 'depoadi', '_key_sis_sube'];
+const nameFields = ['kodu', 'kod', 'aciklama', 'adi', 'subeadi', 'depoadi', '_key_sis_sube'];
 /** The same within a line, where five hundred of them add up. */
-export function shortReference(db: Db, key: unknown): Row | 0 {
+export function shortLinkedRecord(db: Db, key: unknown): Row | 0 {
   const row = db.find(key);
   if (!row) return 0;
   return {
     _key: row._key,
-    ...Object.fromEntries(namesOfRecords.filter(name => name in row).map(name => [name, row[name]])),
+    ...Object.fromEntries(nameFields.filter(name => name in row).map(name => [name, row[name]])),
   };
 }
 
-export function cardReference(db: Db, key: unknown): Row | 0 {
+export function linkedCard(db: Db, key: unknown): Row | 0 {
   const card = db.find(key);
   if (!card) return 0;
   return {
@@ -61,7 +61,7 @@ export function cardReference(db: Db, key: unknown): Row | 0 {
 }
 
 /** The line another document's line was made from, with the document it stands in. */
-export function lineReference(db: Db, key: unknown, kind: Kind): Row | 0 {
+export function linkedLine(db: Db, key: unknown, kind: StoredKind): Row | 0 {
   const line = db.find(key);
   if (!line) return 0;
   const owner = `_key_${kind.table}`;
@@ -74,22 +74,22 @@ export function lineReference(db: Db, key: unknown, kind: Kind): Row | 0 {
   };
 }
 
-export interface Code {
+export interface FoundCode {
   card: Row;
   unit: Row;
   /** Quantity that the code itself carries. */
-  amount?: string;
+  quantity?: string;
 }
 
 /** The variant that has this code. */
-export function variantOf(db: Db, code: string): { card: Row; variant: Row } | undefined {
+export function findVariantByCode(db: Db, code: string): { card: Row; variant: Row } | undefined {
   for (const card of db.table('scf_stokkart'))
     for (const variant of card.m_varyantlar ?? []) if (variant.barkod === code) return { card, variant };
   return undefined;
 }
 
 /** Finds what a printed code stands for. A code of kind "M" carries its quantity behind the first seven digits. */
-export function findCode(db: Db, code: string): Code | undefined {
+export function findCode(db: Db, code: string): FoundCode | undefined {
   for (const card of db.table('scf_stokkart'))
     for (const unit of unitsOf(card))
       for (const { barkod, turu, ondalik } of unit.m_barkodlar ?? []) {
@@ -97,9 +97,10 @@ export function findCode(db: Db, code: string): Code | undefined {
         if (turu === 'M' && code.length === 13 && code.startsWith(String(barkod).slice(0, 7))) {
           const digits = code.slice(7, 12).padStart(6, '0');
           const whole = digits.length - Number(ondalik || 0);
-          return { card, unit, amount: `${digits.slice(0, whole)}.${digits.slice(whole) || 0}` };
+          return { card, unit, quantity: `${digits.slice(0, whole)}.${digits.slice(whole) || 0}` };
         }
       }
-  const card = variantOf(db, code)?.card ?? db.table('scf_stokkart').find(row => row.stokkartkodu === code);
+  const card =
+    findVariantByCode(db, code)?.card ?? db.table('scf_stokkart').find(row => row.stokkartkodu === code);
   return card && { card, unit: unitsOf(card)[0]! };
 }

@@ -10,22 +10,22 @@ export const big = (value: unknown): Big =>
   new Big(value === undefined || value === null || value === '' ? 0 : String(value).trim());
 
 /** Columns keep ten places. */
-export const written = (value: Big): string => value.round(10, Big.roundHalfUp).toFixed(10);
+export const toDecimal = (value: Big): string => value.round(10, Big.roundHalfUp).toFixed(10);
 
-const over = (a: Big, b: Big): Big => (b.eq(0) ? new Big(0) : a.div(b));
-const share = (value: Big, percent: Big): Big => value.times(percent).div(100);
+const divideOrZero = (a: Big, b: Big): Big => (b.eq(0) ? new Big(0) : a.div(b));
+const percentOf = (value: Big, percent: Big): Big => value.times(percent).div(100);
 
 /** How many main units one of this unit holds. */
 export function unitFactor(unit: Row | undefined): Big {
   if (!unit || String(unit.anabirim) === '1') return new Big(1);
   const amount = big(unit.miktar);
-  return unit.oranlama === 'BL' ? over(new Big(1), amount) : amount;
+  return unit.oranlama === 'BL' ? divideOrZero(new Big(1), amount) : amount;
 }
 
-const discounts = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
+const discountFields = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
 /** All percentages one after the other: 10 and 10 take 19. */
-export const compound = (percents: Big[]): Big =>
+export const combinedPercentage = (percents: Big[]): Big =>
   percents
     .reduce((left, percent) => left.times(new Big(100).minus(percent)).div(100), new Big(100))
     .times(-1)
@@ -35,47 +35,48 @@ export const compound = (percents: Big[]): Big =>
  * Brings a line in order after one of its fields changed. What the user typed stays; what follows from it moves.
  * Amounts of a line are in the company's own currency.
  */
-export function computeLine(line: Row, changed: string, factor: Big): Row {
+export function computeLine(line: Row, changedField: string, factor: Big): Row {
   const get = (name: string) => big(line[name]);
   const set = (name: string, value: Big) => {
-    line[name] = written(value);
+    line[name] = toDecimal(value);
   };
   const rate = get('dovizkuru');
 
-  if (changed === 'birim' || changed === 'anabirimfiyati')
+  if (changedField === 'birim' || changedField === 'anabirimfiyati')
     set('birimfiyati', get('anabirimfiyati').times(factor));
-  if (changed === 'yerelbirimfiyati') set('birimfiyati', over(get('yerelbirimfiyati'), rate));
-  if (changed === 'tutari') {
+  if (changedField === 'yerelbirimfiyati') set('birimfiyati', divideOrZero(get('yerelbirimfiyati'), rate));
+  if (changedField === 'tutari') {
     const local = get('birimfiyati').times(rate);
-    if (get('miktar').eq(0)) set('miktar', over(get('tutari'), local));
+    if (get('miktar').eq(0)) set('miktar', divideOrZero(get('tutari'), local));
     if (get('miktar').eq(0)) set('tutari', new Big(0));
-    else set('birimfiyati', over(over(get('tutari'), get('miktar')), rate));
+    else set('birimfiyati', divideOrZero(divideOrZero(get('tutari'), get('miktar')), rate));
   }
-  if (!/^(tutari|indirim|kdv)/.test(changed))
+  if (!/^(tutari|indirim|kdv)/.test(changedField))
     set('tutari', get('miktar').times(get('birimfiyati')).times(rate));
 
   set('anamiktar', get('miktar').times(factor));
-  if (changed !== 'yerelbirimfiyati') set('yerelbirimfiyati', get('birimfiyati').times(rate));
-  if (changed !== 'anabirimfiyati') set('anabirimfiyati', over(get('birimfiyati'), factor));
+  if (changedField !== 'yerelbirimfiyati') set('yerelbirimfiyati', get('birimfiyati').times(rate));
+  if (changedField !== 'anabirimfiyati') set('anabirimfiyati', divideOrZero(get('birimfiyati'), factor));
 
   const vat = get('kdv');
   const included = line.kdvdurumu === 'D';
   const base = included ? get('tutari').times(100).div(vat.plus(100)) : get('tutari');
-  if (changed === 'indirimtutari') set('indirimtoplam', over(get('indirimtutari').times(100), base));
-  if (changed === 'indirimtutari' || changed === 'indirimtoplam') {
-    for (const name of discounts) set(name, name === 'indirim1' ? get('indirimtoplam') : new Big(0));
+  if (changedField === 'indirimtutari')
+    set('indirimtoplam', divideOrZero(get('indirimtutari').times(100), base));
+  if (changedField === 'indirimtutari' || changedField === 'indirimtoplam') {
+    for (const name of discountFields) set(name, name === 'indirim1' ? get('indirimtoplam') : new Big(0));
   }
-  const percent = compound(discounts.map(get));
+  const percent = combinedPercentage(discountFields.map(get));
   set('indirimtoplam', percent);
-  if (changed !== 'indirimtutari') set('indirimtutari', share(base, percent));
+  if (changedField !== 'indirimtutari') set('indirimtutari', percentOf(base, percent));
 
   const net = base.minus(get('indirimtutari'));
-  const tax = share(net, vat);
+  const tax = percentOf(net, vat);
   const withheld = tax.times(get('kdvtevkifatorani'));
   set('kdvtutari', tax.minus(withheld));
   set('kdvtevkifattutari', withheld);
   set('sontutaryerel', net.plus(tax).minus(withheld));
-  set('sontutardovizli', over(get('sontutaryerel'), rate));
+  set('sontutardovizli', divideOrZero(get('sontutaryerel'), rate));
   return line;
 }
 
@@ -98,36 +99,40 @@ export function computeTotals(doc: Row, decimals = 2): Row {
   for (const item of doc.m_altlar as Row[]) {
     const total = base.minus(discount).plus(expense);
     const grand = total.plus(tax);
-    const typed = big(item.oran);
-    const amount = typed.times(big(item.dovizkuru || 1));
+    const entered = big(item.oran);
+    const amount = entered.times(big(item.dovizkuru || 1));
     const kind = String(item.turu);
     if (item.kalemturu === 'MSRF') {
-      const added = kind === 'TEY' ? share(total, typed) : amount;
-      item.tutar = written(added);
+      const added = kind === 'TEY' ? percentOf(total, entered) : amount;
+      item.tutar = toDecimal(added);
       expense = expense.plus(added);
-      tax = tax.plus(share(added, big(item.kdv)));
+      tax = tax.plus(percentOf(added, big(item.kdv)));
       continue;
     }
-    const of = kind.startsWith('N') ? grand : total;
-    const taken = kind.endsWith('DY') ? share(of, typed) : kind.endsWith('E') ? of.minus(amount) : amount;
-    const part = over(taken, of);
-    item.tutar = written(total.times(part));
-    discount = discount.plus(total.times(part));
-    tax = tax.minus(tax.times(part));
+    const reducedTotal = kind.startsWith('N') ? grand : total;
+    const reduction = kind.endsWith('DY')
+      ? percentOf(reducedTotal, entered)
+      : kind.endsWith('E')
+        ? reducedTotal.minus(amount)
+        : amount;
+    const fraction = divideOrZero(reduction, reducedTotal);
+    item.tutar = toDecimal(total.times(fraction));
+    discount = discount.plus(total.times(fraction));
+    tax = tax.minus(tax.times(fraction));
   }
 
   const rate = big(doc.dovizkuru || 1);
-  const money = (value: Big) => over(value, rate).round(decimals, Big.roundHalfUp);
-  const [less, more] = [money(discount), money(expense)];
+  const toDocumentCurrency = (value: Big) => divideOrZero(value, rate).round(decimals, Big.roundHalfUp);
+  const [discountInCurrency, expenseInCurrency] = [toDocumentCurrency(discount), toDocumentCurrency(expense)];
   // The customer pays what the price labels say, so what rounding leaves over goes into the net total.
-  const vat = money(tax);
-  const total = money(base.minus(discount).plus(expense).plus(tax)).minus(vat);
-  const withheld = share(total, big(doc.stopajyuzde)).round(decimals, Big.roundHalfUp);
-  doc.toplamindirim = written(less);
-  doc.toplammasraf = written(more);
-  doc.toplam = written(total);
-  doc.toplamkdv = written(vat);
-  doc.stopajtutari = written(withheld);
-  doc.net = written(total.plus(vat).minus(withheld));
+  const vat = toDocumentCurrency(tax);
+  const total = toDocumentCurrency(base.minus(discount).plus(expense).plus(tax)).minus(vat);
+  const withheld = percentOf(total, big(doc.stopajyuzde)).round(decimals, Big.roundHalfUp);
+  doc.toplamindirim = toDecimal(discountInCurrency);
+  doc.toplammasraf = toDecimal(expenseInCurrency);
+  doc.toplam = toDecimal(total);
+  doc.toplamkdv = toDecimal(vat);
+  doc.stopajtutari = toDecimal(withheld);
+  doc.net = toDecimal(total.plus(vat).minus(withheld));
   return doc;
 }

@@ -1,66 +1,66 @@
 /** The lines of an open document: new ones, changes, and their serials, lots and variants. */
 import { type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { isService, namedUnit, unitOf } from './cards.ts';
-import { big, written } from './compute.ts';
-import { isPurchase, sub } from './kinds.ts';
+import { isService, requireUnit, unitOf } from './cards.ts';
+import { big, toDecimal } from './compute.ts';
+import { isPurchase, subKindOf } from './kinds.ts';
 import {
+  documentForReply,
   findSession,
+  footersForReply,
+  lineForReply,
   rateFor,
-  readNumber,
-  recompute,
+  recomputeLine,
+  requireNumber,
   type Session,
-  showDocument,
-  showFooters,
-  showLine,
-  total,
+  updateTotals,
   warehouseOf,
   zero,
 } from './openDocuments.ts';
 
 /** Which of the card's ten prices counts: the payment plan may name one, else retail 1, wholesale 2, purchase 10. */
-function priceSlot(db: Db, { doc, kind, turu }: Session): number {
+function priceNumberFor(db: Db, { doc, kind, turu }: Session): number {
   const plan = db.find(doc._key_scf_odeme_plani);
   return Number(plan?.fiyatno) || (isPurchase(kind, turu) ? 10 : ['3', '8'].includes(turu) ? 2 : 1);
 }
 export const planHasPrices = (db: Db, plan: unknown): boolean => Number(db.find(plan)?.fiyatno) > 1;
 
-function takePrice(session: Session, line: Row, ctx: CallContext) {
-  const card = ctx.db.find(line[session.kind.card]);
-  const unit = unitOf(card, line[session.kind.unit]);
-  const wanted = priceSlot(ctx.db, session);
-  const slot = big(unit?.[`fiyat${wanted}`]).gt(0) ? wanted : 1;
-  const campaign = slot === 1 && unit === unitOf(card) ? campaignFor(session, card, ctx) : undefined;
-  const currency = keyOf(campaign?._key_sis_doviz ?? unit?.[`_key_sis_doviz${slot}`]) || ctx.db.lira;
-  line.birimfiyati = written(big(campaign?.birimfiyatindirimli ?? unit?.[`fiyat${slot}`]));
-  line.kdvdurumu = campaign?.kdv ?? (unit?.[`kdvdurumu${slot}`] || 'H');
+function setPriceOfCard(session: Session, line: Row, ctx: CallContext) {
+  const card = ctx.db.find(line[session.kind.cardField]);
+  const unit = unitOf(card, line[session.kind.unitField]);
+  const preferred = priceNumberFor(ctx.db, session);
+  const priceNumber = big(unit?.[`fiyat${preferred}`]).gt(0) ? preferred : 1;
+  const campaign = priceNumber === 1 && unit === unitOf(card) ? findCampaign(session, card, ctx) : undefined;
+  const currency = keyOf(campaign?._key_sis_doviz ?? unit?.[`_key_sis_doviz${priceNumber}`]) || ctx.db.lira;
+  line.birimfiyati = toDecimal(big(campaign?.birimfiyatindirimli ?? unit?.[`fiyat${priceNumber}`]));
+  line.kdvdurumu = campaign?.kdv ?? (unit?.[`kdvdurumu${priceNumber}`] || 'H');
   line._key_scf_fiyatkart = campaign?._key ?? 0n;
   line._key_sis_doviz = currency;
   line.dovizkuru = rateFor(session, currency, ctx);
 }
 
 /** What the shelf says is what the till takes: a branch's campaign goes before the list's retail price. */
-const campaignFor = ({ doc, kind }: Session, card: Row | undefined, { db }: CallContext): Row | undefined =>
+const findCampaign = ({ doc, kind }: Session, card: Row | undefined, { db }: CallContext): Row | undefined =>
   db
     .table('scf_fiyatkart')
     .find(
       row =>
         row._key_scf_kart === card?._key &&
-        row._key_sis_sube === doc[kind.branch] &&
+        row._key_sis_sube === doc[kind.branchField] &&
         row.bastarih <= doc.tarih &&
         row.bittarih >= doc.tarih,
     );
 
 /** The prices of the document's payment plan, on every line that isn't a gift. */
-export function applyPlan(session: Session, ctx: CallContext) {
+export function applyPlanPrices(session: Session, ctx: CallContext) {
   for (const line of session.doc.m_kalemler) {
     if (line.hediye) continue;
-    takePrice(session, line, ctx);
-    recompute(session, line, 'birimfiyati', ctx);
+    setPriceOfCard(session, line, ctx);
+    recomputeLine(session, line, 'birimfiyati', ctx);
   }
 }
 
-function takeCard(session: Session, line: Row, card: Row, unit: unknown, ctx: CallContext) {
+function setCard(session: Session, line: Row, card: Row, unit: unknown, ctx: CallContext) {
   const { kind, turu, doc } = session;
   const vat = isPurchase(kind, turu)
     ? card.kdvalis
@@ -69,13 +69,13 @@ function takeCard(session: Session, line: Row, card: Row, unit: unknown, ctx: Ca
       : card.kdvsatis;
   Object.assign(line, {
     kalemturu: isService(card) ? 'HZMT' : 'MLZM',
-    [kind.card]: card._key,
-    [kind.unit]: namedUnit(card, unit)?._key ?? 0n,
-    kdv: written(big(vat ?? card.kdvsatis)),
-    indirim1: written(big(card.indirim1)),
-    indirim2: written(big(ctx.db.find(doc._key_scf_carikart)?.indirimorani)),
+    [kind.cardField]: card._key,
+    [kind.unitField]: requireUnit(card, unit)?._key ?? 0n,
+    kdv: toDecimal(big(vat ?? card.kdvsatis)),
+    indirim1: toDecimal(big(card.indirim1)),
+    indirim2: toDecimal(big(ctx.db.find(doc._key_scf_carikart)?.indirimorani)),
   });
-  takePrice(session, line, ctx);
+  setPriceOfCard(session, line, ctx);
 }
 
 const lineNumbers = [
@@ -84,20 +84,20 @@ const lineNumbers = [
 ];
 const lineTexts = ['kdvtevkifatkodu', 'note', 'note2', 'teslimattarihi', 'ihtiyactarihi'];
 
-export function newLine(session: Session, card: Row, unit: unknown, ctx: CallContext): Row {
+export function createLine(session: Session, card: Row, unit: unknown, ctx: CallContext): Row {
   const { doc, kind } = session;
-  if (sub(kind, session.turu)?.service && !isService(card))
+  if (subKindOf(kind, session.turu)?.service && !isService(card))
     throw refusal('Hizmet faturasına stok eklenemez.');
   const line: Row = {
     _key: 0n,
-    miktar: written(big(1)),
+    miktar: toDecimal(big(1)),
     ...Object.fromEntries(lineNumbers.map(name => [name, zero])),
     ...Object.fromEntries(lineTexts.map(name => [name, ''])),
     ...Object.fromEntries([1, 2, 3, 4, 5].map(n => [`ozelalan${n}`, ''])),
     rezervasyon: 'H',
     onay: doc.onay ?? 'KABUL',
     ovmanuel: 'H',
-    [kind.warehouse]: warehouseOf(session),
+    [kind.warehouseField]: warehouseOf(session),
     ...('_key_sis_depo_dest' in doc && { _key_sis_depo_dest: doc._key_sis_depo_dest }),
     _key_scf_odeme_plani: doc._key_scf_odeme_plani ?? 0n,
     _key_scf_satiselemani: doc._key_scf_satiselemani ?? 0n,
@@ -118,72 +118,72 @@ export function newLine(session: Session, card: Row, unit: unknown, ctx: CallCon
     m_seriler: [],
     m_varyantlar: [],
   };
-  takeCard(session, line, card, unit, ctx);
-  recompute(session, line, 'birimfiyati', ctx);
+  setCard(session, line, card, unit, ctx);
+  recomputeLine(session, line, 'birimfiyati', ctx);
   return line;
 }
 
-export const cardOf = (db: Db, key: unknown): Row => {
+export const requireCard = (db: Db, key: unknown): Row => {
   const card = db.find(key);
   if (!card?.m_birimler) throw refusal('Stok ya da hizmet kartı bulunamadı.');
   return card;
 };
 
 /** Variants and serials decide how much a line holds. Their quantities are in the main unit. */
-export function sumDetails(session: Session, line: Row, ctx: CallContext) {
+export function setQuantityFromDetails(session: Session, line: Row, ctx: CallContext) {
   const details: Row[] = line.m_varyantlar.length ? line.m_varyantlar : line.m_seriler;
   const sum = details.reduce((all, row) => all.plus(big(row.miktar)), big(0));
   const one = big(line.anamiktar).eq(0)
     ? big(1)
     : big(line.anamiktar).div(big(line.miktar).eq(0) ? 1 : big(line.miktar));
-  line.miktar = written(sum.div(one.eq(0) ? 1 : one));
-  recompute(session, line, 'miktar', ctx);
+  line.miktar = toDecimal(sum.div(one.eq(0) ? 1 : one));
+  recomputeLine(session, line, 'miktar', ctx);
 }
 
-export const lineAt = ({ doc }: Session, index: unknown): Row => {
+export const requireLine = ({ doc }: Session, index: unknown): Row => {
   const line = doc.m_kalemler[Number(index ?? -1)];
   if (!line) throw refusal('Kalem bulunamadı.');
   return line;
 };
 
-const recomputing =
+const fieldsThatChangeAmounts =
   /^(miktar|birimfiyati|yerelbirimfiyati|anabirimfiyati|tutari|indirim([1-5]|toplam|tutari)|kdv|kdvtevkifatorani|dovizkuru)$/;
 
 /** Stores one field of a line and what follows from it, or refuses it and leaves the line alone. */
-export function setLine(session: Session, line: Row, name: string, value: unknown, ctx: CallContext) {
+export function changeLineField(session: Session, line: Row, name: string, value: unknown, ctx: CallContext) {
   const { db } = ctx;
   const { kind } = session;
-  if (name === kind.card) {
-    takeCard(session, line, cardOf(db, value), 0n, ctx);
+  if (name === kind.cardField) {
+    setCard(session, line, requireCard(db, value), 0n, ctx);
     line.m_seriler = [];
     line.m_varyantlar = [];
-    recompute(session, line, 'birimfiyati', ctx);
-  } else if (name === kind.unit) {
-    line[name] = namedUnit(cardOf(db, line[kind.card]), value)?._key ?? 0n;
-    recompute(session, line, 'birim', ctx);
+    recomputeLine(session, line, 'birimfiyati', ctx);
+  } else if (name === kind.unitField) {
+    line[name] = requireUnit(requireCard(db, line[kind.cardField]), value)?._key ?? 0n;
+    recomputeLine(session, line, 'birim', ctx);
   } else if (name === '_key_sis_doviz') {
     line[name] = keyOf(value);
     line.dovizkuru = rateFor(session, line[name], ctx);
-    recompute(session, line, 'dovizkuru', ctx);
-  } else if (recomputing.test(name)) {
-    const typed = readNumber(value);
-    if (typed.lt(0)) throw refusal('Eksi değer girilemez.');
-    if (/^indirim([1-5]|toplam)$/.test(name) && typed.gt(100))
+    recomputeLine(session, line, 'dovizkuru', ctx);
+  } else if (fieldsThatChangeAmounts.test(name)) {
+    const entered = requireNumber(value);
+    if (entered.lt(0)) throw refusal('Eksi değer girilemez.');
+    if (/^indirim([1-5]|toplam)$/.test(name) && entered.gt(100))
       throw refusal('İndirim oranı %100 değerini aşamaz.');
-    const detailed = line.m_seriler.length || line.m_varyantlar.length;
-    if (name === 'miktar' && detailed && !typed.eq(big(line.miktar)))
+    const hasDetails = line.m_seriler.length || line.m_varyantlar.length;
+    if (name === 'miktar' && hasDetails && !entered.eq(big(line.miktar)))
       throw refusal('Seri, lot ya da varyant girilen kalemin miktarı buradan değiştirilemez.');
-    line[name] = written(typed);
-    recompute(session, line, name, ctx);
+    line[name] = toDecimal(entered);
+    recomputeLine(session, line, name, ctx);
   } else if (name === 'kdvdurumu') {
     line[name] = value;
-    recompute(session, line, name, ctx);
+    recomputeLine(session, line, name, ctx);
   } else if (name === 'kdvtevkifatkodu') {
     const code = db
       .table('sis_tevkifatkodu')
       .find(row => row._key === keyOf(value) || row.kodu === String(value));
-    Object.assign(line, { kdvtevkifatkodu: code?.kodu ?? '', kdvtevkifatorani: written(big(code?.orani)) });
-    recompute(session, line, name, ctx);
+    Object.assign(line, { kdvtevkifatkodu: code?.kodu ?? '', kdvtevkifatorani: toDecimal(big(code?.orani)) });
+    recomputeLine(session, line, name, ctx);
   } else if (!(name in line)) {
     ctx.reportUnknown(`field ${kind.table}_kalemi.${name}`);
     throw refusal(`Bilinmeyen alan: ${name}`);
@@ -192,44 +192,45 @@ export function setLine(session: Session, line: Row, name: string, value: unknow
 
 export function changeLine(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
-  const line = lineAt(session, args.kalem_index);
-  setLine(session, line, args.veri_key, args.deger, ctx);
-  total(session);
-  return { result: showLine(session, line, ctx) };
+  const line = requireLine(session, args.kalem_index);
+  changeLineField(session, line, args.veri_key, args.deger, ctx);
+  updateTotals(session);
+  return { result: lineForReply(session, line, ctx) };
 }
 
-const copyInto = (row: Row, from: Row) => {
+const replaceContents = (row: Row, from: Row) => {
   for (const name of Object.keys(row)) delete row[name];
   Object.assign(row, from);
 };
 
 /** push keeps a copy, pop brings it back, pop_n_forget drops it. One without a push, or a second push, changes nothing. */
-function hold({ kept }: Session, row: Row, verb: unknown) {
-  if (verb === 'push_line' && !kept.has(row)) kept.set(row, structuredClone(row));
-  if (verb === 'pop_line' && kept.has(row)) copyInto(row, kept.get(row)!);
-  if (verb === 'pop_line' || verb === 'pop_n_forget_line' || verb === 'delete_line') kept.delete(row);
+function updateBackup({ backups }: Session, row: Row, action: unknown) {
+  if (action === 'push_line' && !backups.has(row)) backups.set(row, structuredClone(row));
+  if (action === 'pop_line' && backups.has(row)) replaceContents(row, backups.get(row)!);
+  if (action === 'pop_line' || action === 'pop_n_forget_line' || action === 'delete_line')
+    backups.delete(row);
 }
 
-export function lineVerb(args: Row, ctx: CallContext): Reply {
+export function handleLineAction(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
-  const line = lineAt(session, args.kalem_index);
+  const line = requireLine(session, args.kalem_index);
   const { doc, kind } = session;
   if (args.islem_tipi === 'delete_line') {
     if (line._key_scf_promosyon) throw refusal('Promosyon uygulanan satırlar silinemez.');
     if (kind.type === 'FAT' && line._key_scf_irsaliye_kalemi)
-      session.gone.push(line._key_scf_irsaliye_kalemi);
+      session.dispatchLinesToRemove.push(line._key_scf_irsaliye_kalemi);
     doc.m_kalemler = doc.m_kalemler.filter((row: Row) => row !== line);
   }
-  hold(session, line, args.islem_tipi);
-  total(session);
+  updateBackup(session, line, args.islem_tipi);
+  updateTotals(session);
   return args.islem_tipi === 'delete_line'
     ? { msg: 'Kalem silindi.' }
-    : { result: showLine(session, line, ctx) };
+    : { result: lineForReply(session, line, ctx) };
 }
 
-export function changeDetail(args: Row, ctx: CallContext): Reply {
+export function changeLineDetail(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
-  const line = lineAt(session, args.kalem_index);
+  const line = requireLine(session, args.kalem_index);
   const list = args.detay_tipi === 'detay_varyant' ? 'm_varyantlar' : 'm_seriler';
   const rows: Row[] = line[list];
   const value: Row = args.detay_value && typeof args.detay_value === 'object' ? args.detay_value : {};
@@ -239,25 +240,25 @@ export function changeDetail(args: Row, ctx: CallContext): Reply {
   if (!row) throw refusal('Satır bulunamadı.');
   if (args.islem_tipi === 'delete_line') line[list] = rows.filter(one => one !== row);
   for (const name of ['miktar', 'birimfiyati'])
-    if (name in value) row[name] = written(readNumber(value[name]));
+    if (name in value) row[name] = toDecimal(requireNumber(value[name]));
   if (list === 'm_varyantlar' && 'birimfiyati' in value) {
     // The line's price is what its variants cost together.
     const cost = line.m_varyantlar.reduce(
       (sum: any, one: Row) => sum.plus(big(one.miktar).times(big(one.birimfiyati))),
       big(0),
     );
-    sumDetails(session, line, ctx);
+    setQuantityFromDetails(session, line, ctx);
     if (cost.gt(0) && big(line.miktar).gt(0)) {
-      line.birimfiyati = written(cost.div(big(line.miktar)));
-      recompute(session, line, 'birimfiyati', ctx);
+      line.birimfiyati = toDecimal(cost.div(big(line.miktar)));
+      recomputeLine(session, line, 'birimfiyati', ctx);
     }
-  } else sumDetails(session, line, ctx);
-  total(session);
-  return { result: showLine(session, line, ctx) };
+  } else setQuantityFromDetails(session, line, ctx);
+  updateTotals(session);
+  return { result: lineForReply(session, line, ctx) };
 }
 
 /** Footer items: pushing none adds one. */
-export function footerVerb(args: Row, ctx: CallContext): Reply {
+export function handleFooterAction(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { doc } = session;
   let index = Number(args.alt_index ?? -1);
@@ -279,15 +280,15 @@ export function footerVerb(args: Row, ctx: CallContext): Reply {
   }
   const item = doc.m_altlar[index];
   if (!item) throw refusal('Alt kalem bulunamadı.');
-  hold(session, item, args.islem_tipi);
+  updateBackup(session, item, args.islem_tipi);
   if (args.islem_tipi === 'delete_line') doc.m_altlar = doc.m_altlar.filter((row: Row) => row !== item);
-  total(session);
-  return { result: { m_altlar: showFooters(session, ctx), alt_index: index } };
+  updateTotals(session);
+  return { result: { m_altlar: footersForReply(session, ctx), alt_index: index } };
 }
 
 const footerNumbers = new Set(['oran', 'tutar', 'kdv', 'dovizkuru']);
 
-export function changeFooter(args: Row, ctx: CallContext): Reply {
+export function changeFooterItem(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const item = session.doc.m_altlar[Number(args.alt_index ?? -1)];
   if (!item) throw refusal('Alt kalem bulunamadı.');
@@ -299,17 +300,17 @@ export function changeFooter(args: Row, ctx: CallContext): Reply {
       throw refusal(`Bilinmeyen alan: ${name}`);
     }
     if (name.startsWith('_key_')) item[name] = keyOf(deger);
-    else item[name] = footerNumbers.has(name) ? written(readNumber(deger)) : (deger ?? '');
+    else item[name] = footerNumbers.has(name) ? toDecimal(requireNumber(deger)) : (deger ?? '');
     if (name === '_key_sis_doviz') item.dovizkuru = rateFor(session, item[name], ctx);
     if (name === 'kalemturu') item.turu = deger === 'MSRF' ? 'TEK' : 'TDY';
   }
-  total(session);
+  updateTotals(session);
   if (big(session.doc.toplam).lt(0)) {
-    copyInto(item, before);
-    total(session);
+    replaceContents(item, before);
+    updateTotals(session);
     throw refusal('İndirim belge toplamını aşamaz.');
   }
-  return { result: showFooters(session, ctx)[Number(args.alt_index)] };
+  return { result: footersForReply(session, ctx)[Number(args.alt_index)] };
 }
 
 /** Picked stocks and services, return lines, and the lines of a document that is being rebuilt. */
@@ -317,14 +318,14 @@ export function addLines(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
   const lines = (args.mlzm_hizmet_list ?? []).map((row: Row) => {
-    const line = newLine(session, cardOf(db, row.key ?? row._key), row.birim_key, ctx);
-    line.m_varyantlar = (row.m_varyantlar ?? []).map((one: Row) => newVariant(line, one, ctx));
+    const line = createLine(session, requireCard(db, row.key ?? row._key), row.birim_key, ctx);
+    line.m_varyantlar = (row.m_varyantlar ?? []).map((one: Row) => createLineVariant(line, one, ctx));
     line.m_seriler = (row.m_seriler ?? []).map((one: Row) => ({
       _key: db.nextKey(),
       _key_scf_serilot: keyOf(one._key_scf_serilot),
       numarasi: one.numarasi ?? db.find(one._key_scf_serilot)?.numarasi ?? '',
-      turu: one.turu ?? db.find(line[session.kind.card])?.takip ?? 'S',
-      miktar: written(big(one.miktar || 1)),
+      turu: one.turu ?? db.find(line[session.kind.cardField])?.takip ?? 'S',
+      miktar: toDecimal(big(one.miktar || 1)),
     }));
     line.varyantlistok = line.m_varyantlar.length ? 1 : 0;
     const plain = [
@@ -340,7 +341,7 @@ export function addLines(args: Row, ctx: CallContext): Reply {
       'indirim5',
     ];
     for (const name of plain)
-      if (row[name] !== undefined && row[name] !== '') setLine(session, line, name, row[name], ctx);
+      if (row[name] !== undefined && row[name] !== '') changeLineField(session, line, name, row[name], ctx);
     for (const name of ['note', 'note2', 'teslimattarihi', 'onay']) if (row[name]) line[name] = row[name];
     for (const name of [
       '_key_sis_depo_source',
@@ -349,18 +350,19 @@ export function addLines(args: Row, ctx: CallContext): Reply {
       '_key_scf_irsaliye_kalemi_iade',
     ])
       if (keyOf(row[name]) && name in line) line[name] = keyOf(row[name]);
-    if (keyOf(row._key_sis_depo)) line[session.kind.warehouse] = keyOf(row._key_sis_depo);
-    if (line.m_varyantlar.length || line.m_seriler.length) sumDetails(session, line, ctx);
-    else if (row.miktar !== undefined && row.miktar !== '') setLine(session, line, 'miktar', row.miktar, ctx);
+    if (keyOf(row._key_sis_depo)) line[session.kind.warehouseField] = keyOf(row._key_sis_depo);
+    if (line.m_varyantlar.length || line.m_seriler.length) setQuantityFromDetails(session, line, ctx);
+    else if (row.miktar !== undefined && row.miktar !== '')
+      changeLineField(session, line, 'miktar', row.miktar, ctx);
     return line;
   });
   session.doc.m_kalemler.push(...lines);
-  total(session);
-  return { result: showDocument(session, ctx) };
+  updateTotals(session);
+  return { result: documentForReply(session, ctx) };
 }
 
 /** One variant of the line's card, named by its own key or by the keys of its properties. */
-export function newVariant(line: Row, given: Row, { db }: CallContext): Row {
+export function createLineVariant(line: Row, given: Row, { db }: CallContext): Row {
   const card = db.find(line._key_kalemturu) ?? db.find(line._key_scf_stokkart);
   const properties = Object.keys(given).filter(
     name => /^_key_scf_stokkart_ozellik\d$/.test(name) && keyOf(given[name]),
@@ -374,7 +376,7 @@ export function newVariant(line: Row, given: Row, { db }: CallContext): Row {
   return {
     _key: db.nextKey(),
     _key_varyant: variant._key,
-    miktar: written(readNumber(given.miktar)),
-    birimfiyati: written(big(given.birimfiyati || line.birimfiyati)),
+    miktar: toDecimal(requireNumber(given.miktar)),
+    birimfiyati: toDecimal(big(given.birimfiyati || line.birimfiyati)),
   };
 }

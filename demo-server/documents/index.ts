@@ -2,19 +2,26 @@
 import './parameters.ts';
 import type { Area } from '../core.ts';
 import { convertOrders, invoiceDispatchNotes } from './batch.ts';
-import { addLines, changeDetail, changeFooter, changeLine, footerVerb, lineVerb } from './documentLines.ts';
+import {
+  addLines,
+  changeFooterItem,
+  changeLine,
+  changeLineDetail,
+  handleFooterAction,
+  handleLineAction,
+} from './documentLines.ts';
 import { changeHeader } from './header.ts';
 import { kinds } from './kinds.ts';
 import { accountBookings, cashBookings, detailBookings, stockBookings } from './ledger.ts';
 import { documentLists } from './lists.ts';
 import { openSession } from './openDocuments.ts';
-import { papers } from './papers.ts';
+import { documentReports } from './papers.ts';
 import { applyPromotion, listPromotions, removePromotion } from './promotions.ts';
-import { finish } from './save.ts';
-import { addExtras, scan } from './scan.ts';
+import { saveOrDiscard } from './save.ts';
+import { addExtraMaterials, addScannedCodes } from './scan.ts';
 import { seedDocuments } from './seed.ts';
-import { documentTemplate } from './template.ts';
-import { transfer } from './transfer.ts';
+import { createDocumentTemplate } from './template.ts';
+import { transferLines } from './transfer.ts';
 
 export const area: Area = {
   dependsOn: ['cash'],
@@ -43,7 +50,7 @@ export const area: Area = {
     scf scf2200*:02.00-01,05-08 scf2210*:02.00.00-05,02.01.00-06,05-07
       scf2220*:02.00,02.00.00-04,02.01,02.01.00-05,05-06 scf2250*:06 scf2260:- scf2520* scf2620:05
   `,
-  reports: papers,
+  reports: documentReports,
   ...documentLists,
   seed: seedDocuments,
   tables: [...Object.values(kinds).map(kind => kind.table), 'scf_promosyon', 'scf_serilot'],
@@ -55,7 +62,7 @@ export const area: Area = {
     kasa: cashBookings,
   },
   forms: Object.fromEntries(
-    Object.values(kinds).map(kind => [`scf2201.${kind.template}`, ctx => documentTemplate(kind, ctx)]),
+    Object.values(kinds).map(kind => [`scf2201.${kind.template}`, ctx => createDocumentTemplate(kind, ctx)]),
   ),
   menu: `
     Belgeler ico_fatura
@@ -74,16 +81,16 @@ export const area: Area = {
     scf_siparis_donustur: convertOrders,
     tsifm_getir: openSession,
     tsifm_degistir: changeHeader,
-    tsifm_islem: finish,
-    tsifm_kalem_islem: lineVerb,
+    tsifm_islem: saveOrDiscard,
+    tsifm_kalem_islem: handleLineAction,
     tsifm_kalem_degistir: changeLine,
-    tsifm_kalem_detay_islem: changeDetail,
+    tsifm_kalem_detay_islem: changeLineDetail,
     tsifm_kalem_ekle: addLines,
-    tsifm_alt_islem: footerVerb,
-    tsifm_alt_degistir: changeFooter,
-    tsifm_barkod_islem: scan,
-    tsifm_fis_aktar: transfer,
-    tsifm_ek_malzeme_ekle: addExtras,
+    tsifm_alt_islem: handleFooterAction,
+    tsifm_alt_degistir: changeFooterItem,
+    tsifm_barkod_islem: addScannedCodes,
+    tsifm_fis_aktar: transferLines,
+    tsifm_ek_malzeme_ekle: addExtraMaterials,
     tsifm_promosyon_listele: listPromotions,
     tsifm_promosyon_uygula: applyPromotion,
     tsifm_promosyon_kaldir: removePromotion,

@@ -5,20 +5,20 @@
 import Big from 'big.js';
 import type { Db, Row } from '../core.ts';
 import { unitName, unitOf } from './cards.ts';
-import { big, written } from './compute.ts';
-import { type Kind, kinds, movement, sub } from './kinds.ts';
+import { big, toDecimal } from './compute.ts';
+import { kinds, type StoredKind, stockDirection, subKindOf } from './kinds.ts';
 
-export const alive = (doc: Row) => doc.iptal !== 'X';
+export const isNotCancelled = (doc: Row) => doc.iptal !== 'X';
 
-const common = (doc: Row, kind: Kind): Row => ({
+const sharedColumns = (doc: Row, kind: StoredKind): Row => ({
   turu: doc.turu,
-  turuack: sub(kind, doc.turu)?.name ?? kind.title,
+  turuack: subKindOf(kind, doc.turu)?.name ?? kind.title,
   tarih: doc.tarih,
   saat: doc.saat,
   fisno: doc.fisno,
   belgeno: doc.belgeno,
   belgeno2: doc.belgeno2 ?? '',
-  _key_sis_sube: doc[kind.branch],
+  _key_sis_sube: doc[kind.branchField],
   _key_sis_ust_islem_turu: doc._key_sis_ust_islem_turu ?? 0n,
   _key_scf_carikart: doc._key_scf_carikart ?? 0n,
   [`_key_${kind.table}`]: doc._key,
@@ -29,23 +29,23 @@ export function stockBookings(db: Db): Row[] {
   const found: Row[] = [];
   for (const kind of [kinds.MAL, kinds.IRS, kinds.FAT])
     for (const doc of db.table(kind.table)) {
-      const direction = movement(kind, doc.turu);
-      if (!direction || !alive(doc)) continue;
-      const head = common(doc, kind);
+      const direction = stockDirection(kind, doc.turu);
+      if (!direction || !isNotCancelled(doc)) continue;
+      const head = sharedColumns(doc, kind);
       const book = (line: Row, warehouse: bigint, amount: Big) => {
         const way = amount.gt(0) ? 'GIRIS' : 'CIKIS';
-        const card = db.find(line[kind.card]);
+        const card = db.find(line[kind.cardField]);
         found.push({
           ...head,
           _key: line._key,
           tip: kind.type === 'FAT' ? 'FAT' : `${kind.type === 'MAL' ? 'MLZM_FIS' : 'IRS'}_${way}`,
-          _key_scf_stokkart: line[kind.card],
+          _key_scf_stokkart: line[kind.cardField],
           _key_sis_depo: warehouse,
           _key_sis_sube: db.find(warehouse)?._key_sis_sube ?? head._key_sis_sube,
-          giren: written(amount.gt(0) ? amount : big(0)),
-          cikan: written(amount.lt(0) ? amount.times(-1) : big(0)),
+          giren: toDecimal(amount.gt(0) ? amount : big(0)),
+          cikan: toDecimal(amount.lt(0) ? amount.times(-1) : big(0)),
           miktar: line.miktar,
-          birim: unitName(db, unitOf(card, line[kind.unit])),
+          birim: unitName(db, unitOf(card, line[kind.unitField])),
           birimfiyati: line.birimfiyati,
           _key_sis_doviz: line._key_sis_doviz,
           tutari: line.tutari,
@@ -55,7 +55,7 @@ export function stockBookings(db: Db): Row[] {
         if (line.kalemturu === 'HZMT' || line._key_scf_irsaliye_kalemi) continue;
         const amount = big(line.anamiktar).times(direction);
         if (amount.eq(0)) continue;
-        book(line, line[kind.warehouse] || doc[kind.warehouse], amount);
+        book(line, line[kind.warehouseField] || doc[kind.warehouseField], amount);
         if (kind.type === 'MAL' && String(doc.turu) === '1')
           book(line, doc._key_sis_depo_dest, amount.times(-1));
       }
@@ -70,23 +70,23 @@ export const detailBookings = (db: Db, list: 'm_seriler' | 'm_varyantlar'): Row[
       ...row,
       numarasi: detail.numarasi ?? '',
       _key_varyant: detail._key_varyant ?? 0n,
-      giren: Number(row.giren) ? detail.miktar : written(big(0)),
-      cikan: Number(row.cikan) ? detail.miktar : written(big(0)),
+      giren: Number(row.giren) ? detail.miktar : toDecimal(big(0)),
+      cikan: Number(row.cikan) ? detail.miktar : toDecimal(big(0)),
     })),
   );
 
 /** As it is booked: to the kuruş, whatever the currency. */
-const inLira = (value: unknown, rate: unknown): Big =>
+const toLira = (value: unknown, rate: unknown): Big =>
   big(value)
     .times(big(rate || 1))
     .round(2, Big.roundHalfUp);
 
 /** How much of an order or dispatch note hasn't gone on yet, by what its lines come to: 1 is all of it. */
-function waiting(doc: Row, kind: Kind, carried: ReturnType<typeof carriedOn>): Big {
+function openShare(doc: Row, kind: StoredKind, carried: ReturnType<typeof transferredQuantities>): Big {
   let [all, left] = [big(0), big(0)];
   for (const line of doc.m_kalemler) {
     const sum = big(line.sontutaryerel);
-    const open = openAmount(line, kind, carried);
+    const open = openQuantity(line, kind, carried);
     all = all.plus(sum);
     if (open.gt(0)) left = left.plus(sum.times(open).div(big(line.anamiktar)));
   }
@@ -95,39 +95,39 @@ function waiting(doc: Row, kind: Kind, carried: ReturnType<typeof carriedOn>): B
 
 /** What invoices put on accounts, what was paid with them, and what still waits for its invoice or delivery. */
 export function accountBookings(db: Db): Row[] {
-  const carried = carriedOn(db);
+  const carried = transferredQuantities(db);
   const entries: Row[] = [];
   for (const kind of [kinds.FAT, kinds.IRS, kinds.SIP])
     for (const doc of db.table(kind.table)) {
-      if (!alive(doc) || !doc._key_scf_carikart) continue;
+      if (!isNotCancelled(doc) || !doc._key_scf_carikart) continue;
       const waits = kind.type !== 'FAT';
-      const part = waits ? waiting(doc, kind, carried) : big(1);
+      const part = waits ? openShare(doc, kind, carried) : big(1);
       if (part.lte(0)) continue;
-      const owes = sub(kind, doc.turu)?.group === 'borc';
+      const owes = subKindOf(kind, doc.turu)?.group === 'borc';
       const book = (amount: Big, debit: boolean, more: Row) =>
         entries.push({
-          ...common(doc, kind),
+          ...sharedColumns(doc, kind),
           _key: doc._key,
           aciklama: doc.aciklama,
-          borc: written(debit ? amount : big(0)),
-          alacak: written(debit ? big(0) : amount),
+          borc: toDecimal(debit ? amount : big(0)),
+          alacak: toDecimal(debit ? big(0) : amount),
           _key_sis_doviz: doc._key_sis_doviz,
           vade: doc.tarih,
           kasa: doc.kasa ?? '-',
           ...more,
         });
-      book(inLira(part.times(big(doc.net)), doc.dovizkuru), owes, {
+      book(toLira(part.times(big(doc.net)), doc.dovizkuru), owes, {
         tip: { FAT: 'FATURA', IRS: 'IRSALIYE', SIP: 'SIPARIS' }[kind.type as 'FAT'],
         ...(waits && { bekleyen: kind.type }),
       });
-      for (const { amount, paid } of cashOf(doc, db))
-        book(amount, !owes, { tip: 'KASAISLEM', _key: paid._key ?? doc._key });
+      for (const { amount, payment } of paymentsOf(doc, db))
+        book(amount, !owes, { tip: 'KASAISLEM', _key: payment._key ?? doc._key });
     }
   return entries;
 }
 
 /** An invoice may be paid as it is written; without a split all of it goes into the invoice's own box. */
-function cashOf(doc: Row, db: Db): { amount: Big; paid: Row }[] {
+function paymentsOf(doc: Row, db: Db): { amount: Big; payment: Row }[] {
   if (!doc._key_scf_kasa && !doc.m_odemeler?.length) return [];
   const rows: Row[] = doc.m_odemeler?.length
     ? doc.m_odemeler.filter((paid: Row) => !paid.open)
@@ -136,41 +136,41 @@ function cashOf(doc: Row, db: Db): { amount: Big; paid: Row }[] {
   // invoice in lira that count as much as was agreed: of others it only says the amount again.
   const isForeign = doc._key_sis_doviz !== db.lira;
   const settled = ({ toplamtutar, tutar, kur }: Row) =>
-    toplamtutar && (isForeign || !big(toplamtutar).eq(big(tutar))) ? big(toplamtutar) : inLira(tutar, kur);
-  return rows.map(paid => ({ paid, amount: settled(paid) }));
+    toplamtutar && (isForeign || !big(toplamtutar).eq(big(tutar))) ? big(toplamtutar) : toLira(tutar, kur);
+  return rows.map(payment => ({ payment, amount: settled(payment) }));
 }
 
 export const cashBookings = (db: Db): Row[] =>
   db
     .table('scf_fatura')
-    .filter(alive)
+    .filter(isNotCancelled)
     .flatMap(doc =>
-      cashOf(doc, db).map(({ amount, paid }) => {
-        const comes = sub(kinds.FAT, doc.turu)?.group === 'borc';
+      paymentsOf(doc, db).map(({ amount, payment }) => {
+        const comes = subKindOf(kinds.FAT, doc.turu)?.group === 'borc';
         return {
-          ...common(doc, kinds.FAT),
-          _key: paid._key ?? doc._key,
+          ...sharedColumns(doc, kinds.FAT),
+          _key: payment._key ?? doc._key,
           tip: 'FATURA',
           // Most invoices name no box: their money goes into the company's first one.
           _key_scf_kasakart: doc._key_scf_kasa || db.table('scf_kasakart')[0]!._key,
-          _key_sis_doviz: paid._key_sis_doviz || doc._key_sis_doviz,
-          borc: written(comes ? amount : big(0)),
-          alacak: written(comes ? big(0) : amount),
-          dovizborc: written(comes ? big(paid.tutar) : big(0)),
-          dovizalacak: written(comes ? big(0) : big(paid.tutar)),
+          _key_sis_doviz: payment._key_sis_doviz || doc._key_sis_doviz,
+          borc: toDecimal(comes ? amount : big(0)),
+          alacak: toDecimal(comes ? big(0) : amount),
+          dovizborc: toDecimal(comes ? big(payment.tutar) : big(0)),
+          dovizalacak: toDecimal(comes ? big(0) : big(payment.tutar)),
         };
       }),
     );
 
 /** `bySlip`: what has left an order by a delivery slip, which had announced it. */
-type Carried = Partial<Record<Kind['type'] | 'bySlip', Big>>;
+type TransferredQuantity = Partial<Record<StoredKind['type'] | 'bySlip', Big>>;
 
 /** How much of each line went on into which kind of document, in the main unit. */
-export function carriedOn(db: Db): Map<bigint, Carried> {
-  const sums = new Map<bigint, Carried>();
+export function transferredQuantities(db: Db): Map<bigint, TransferredQuantity> {
+  const sums = new Map<bigint, TransferredQuantity>();
   for (const kind of Object.values(kinds))
     for (const doc of db.table(kind.table)) {
-      if (!alive(doc)) continue;
+      if (!isNotCancelled(doc)) continue;
       for (const line of doc.m_kalemler)
         for (const source of Object.values(kinds)) {
           const key = line[`_key_${source.table}_kalemi`];
@@ -186,20 +186,21 @@ export function carriedOn(db: Db): Map<bigint, Carried> {
 }
 
 /** How much of each sold or bought line has come back, in the main unit; without what one document takes back. */
-export function returnedOf(db: Db, without?: Row): Map<bigint, Big> {
+export function returnedQuantities(db: Db, without?: Row): Map<bigint, Big> {
   const sums = new Map<bigint, Big>();
   for (const kind of [kinds.FAT, kinds.IRS])
     for (const doc of db.table(kind.table))
-      for (const line of alive(doc) && doc !== without ? doc.m_kalemler : [])
-        for (const key of soldLines(line)) sums.set(key, (sums.get(key) ?? big(0)).plus(big(line.anamiktar)));
+      for (const line of isNotCancelled(doc) && doc !== without ? doc.m_kalemler : [])
+        for (const key of soldLineKeys(line))
+          sums.set(key, (sums.get(key) ?? big(0)).plus(big(line.anamiktar)));
   return sums;
 }
 
-export const soldLines = (line: Row): bigint[] =>
+export const soldLineKeys = (line: Row): bigint[] =>
   [line._key_scf_fatura_kalemi_iade, line._key_scf_irsaliye_kalemi_iade].filter(Boolean);
 
 /** Into which kinds a line's quantity goes when it is used up. A delivery slip only announces, it ships nothing. */
-const uses: Partial<Record<Kind['type'], Kind['type'][]>> = {
+const kindsThatUseUp: Partial<Record<StoredKind['type'], StoredKind['type'][]>> = {
   TLP: ['SIP'],
   TEK: ['SIP', 'FAT'],
   SIP: ['IRS', 'FAT'],
@@ -208,18 +209,21 @@ const uses: Partial<Record<Kind['type'], Kind['type'][]>> = {
 };
 
 /** A request may become an offer and an order: the two count separately. */
-export const usesOf = (from: Kind, into?: Kind['type']): Kind['type'][] =>
-  into && from.type === 'TLP' ? [into] : (uses[from.type] ?? []);
+export const kindsThatUseUpLinesOf = (from: StoredKind, into?: StoredKind['type']): StoredKind['type'][] =>
+  into && from.type === 'TLP' ? [into] : (kindsThatUseUp[from.type] ?? []);
 
 /** What is left of a line for a document of kind `into` (without it: for any), in the main unit. */
-export function openAmount(
+export function openQuantity(
   line: Row,
-  from: Kind,
-  carried: ReturnType<typeof carriedOn>,
-  into?: Kind['type'],
+  from: StoredKind,
+  transferred: ReturnType<typeof transferredQuantities>,
+  into?: StoredKind['type'],
 ): Big {
-  const gone = carried.get(line._key) ?? {};
-  const left = usesOf(from, into).reduce((all, kind) => all.minus(gone[kind] ?? 0), big(line.anamiktar));
+  const ofLine = transferred.get(line._key) ?? {};
+  const left = kindsThatUseUpLinesOf(from, into).reduce(
+    (all, kind) => all.minus(ofLine[kind] ?? 0),
+    big(line.anamiktar),
+  );
   // What earlier slips announce isn't announced again, whether it has left already or not.
-  return into === 'TSL' ? left.minus(gone.TSL ?? 0).plus(gone.bySlip ?? 0) : left;
+  return into === 'TSL' ? left.minus(ofLine.TSL ?? 0).plus(ofLine.bySlip ?? 0) : left;
 }

@@ -4,34 +4,34 @@ import { periodFilter } from '../balances.ts';
 import type { Area, CallContext, Db, Row } from '../core.ts';
 import { newestFirst, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { codeOf, unitName, unitOf } from './cards.ts';
-import { big, written } from './compute.ts';
-import { type Kind, kinds, sub } from './kinds.ts';
-import { carriedOn, openAmount, returnedOf } from './ledger.ts';
+import { cardCodeOf, unitName, unitOf } from './cards.ts';
+import { big, toDecimal } from './compute.ts';
+import { kinds, type StoredKind, subKindOf } from './kinds.ts';
+import { openQuantity, returnedQuantities, transferredQuantities } from './ledger.ts';
 import { eDispatchScenarios, eInvoiceScenarios } from './template.ts';
 
-const all = Object.values(kinds);
-type Carried = ReturnType<typeof carriedOn>;
+const allKinds = Object.values(kinds);
+type Transferred = ReturnType<typeof transferredQuantities>;
 
-const label = (options: [string, string][], value: unknown) =>
+const optionText = (options: [string, string][], value: unknown) =>
   options.find(([key]) => key === String(value))?.[1] ?? '-';
 
-function orderState(doc: Row, carried: Carried): Row {
+function orderStatus(doc: Row, transferred: Transferred): Row {
   // More than was ordered of one line replaces nothing of another.
   const open = doc.m_kalemler
-    .map((line: Row) => openAmount(line, kinds.SIP, carried))
+    .map((line: Row) => openQuantity(line, kinds.SIP, transferred))
     .reduce((sum: any, left: any) => (left.gt(0) ? sum.plus(left) : sum), big(0));
   return {
-    bekleyenmiktarhesaplanan: written(open),
+    bekleyenmiktarhesaplanan: toDecimal(open),
     siparisdurum: open.gt(0) ? '+ Bekleyen Miktarlar Var' : '- Tamamı Sevk Edilmiş',
   };
 }
 
-function offerState(doc: Row, carried: Carried): Row {
-  const none = doc.m_kalemler.every((line: Row) => !carried.get(line._key)?.SIP);
-  const all = doc.m_kalemler.every((line: Row) => openAmount(line, kinds.TEK, carried).lte(0));
+function offerStatus(doc: Row, transferred: Transferred): Row {
+  const none = doc.m_kalemler.every((line: Row) => !transferred.get(line._key)?.SIP);
+  const all = doc.m_kalemler.every((line: Row) => openQuantity(line, kinds.TEK, transferred).lte(0));
   const isInvoiced = doc.m_kalemler.every((line: Row) =>
-    big(line.anamiktar).lte(carried.get(line._key)?.FAT ?? 0),
+    big(line.anamiktar).lte(transferred.get(line._key)?.FAT ?? 0),
   );
   return {
     siparisdurum: none ? '- Siparis Yok.' : all ? '+ Siparis Tamam.' : '- Siparis Eksik.',
@@ -41,21 +41,21 @@ function offerState(doc: Row, carried: Carried): Row {
 }
 
 /** How much of an order is announced by delivery slips. */
-function announced(doc: Row, carried: Carried, slips: Map<bigint, Row>): Row {
+function deliverySlipColumns(doc: Row, transferred: Transferred, slips: Map<bigint, Row>): Row {
   const sum = (amount: (line: Row) => any) =>
     doc.m_kalemler.reduce((all: any, line: Row) => all.plus(amount(line)), big(0));
   const total = sum(line => big(line.anamiktar));
-  const delivered = sum(line => carried.get(line._key)?.TSL ?? big(0));
+  const delivered = sum(line => transferred.get(line._key)?.TSL ?? big(0));
   return {
     bagliteslimatfisleri: slips.get(doc._key)?.fisno ?? '',
-    toplammiktar: written(total),
-    teslimatmiktar: written(delivered),
-    teslimatkalanmiktar: written(total.minus(delivered)),
+    toplammiktar: toDecimal(total),
+    teslimatmiktar: toDecimal(delivered),
+    teslimatkalanmiktar: toDecimal(total.minus(delivered)),
   };
 }
 
 /** The first document that was made from this one's lines. */
-function madeFrom(db: Db, from: Kind, into: Kind): Map<bigint, Row> {
+function firstDocumentsMadeFrom(db: Db, from: StoredKind, into: StoredKind): Map<bigint, Row> {
   const column = `_key_${from.table}_kalemi`;
   const found = new Map<bigint, Row>();
   for (const doc of db.table(into.table))
@@ -67,16 +67,18 @@ function madeFrom(db: Db, from: Kind, into: Kind): Map<bigint, Row> {
   return found;
 }
 
-function headRows(kind: Kind, args: Row, { db }: CallContext): Row[] {
-  const carried = carriedOn(db);
-  const invoices = ['IRS', 'TSL'].includes(kind.type) ? madeFrom(db, kind, kinds.FAT) : undefined;
-  const notes = kind.type === 'TSL' ? madeFrom(db, kind, kinds.IRS) : undefined;
-  const slips = kind.type === 'SIP' ? madeFrom(db, kind, kinds.TSL) : undefined;
+function documentRows(kind: StoredKind, args: Row, { db }: CallContext): Row[] {
+  const transferred = transferredQuantities(db);
+  const invoices = ['IRS', 'TSL'].includes(kind.type)
+    ? firstDocumentsMadeFrom(db, kind, kinds.FAT)
+    : undefined;
+  const notes = kind.type === 'TSL' ? firstDocumentsMadeFrom(db, kind, kinds.IRS) : undefined;
+  const slips = kind.type === 'SIP' ? firstDocumentsMadeFrom(db, kind, kinds.TSL) : undefined;
   return db
     .table(kind.table)
     .filter(periodFilter(args, db))
     .map(doc => {
-      const name = sub(kind, doc.turu)?.name ?? kind.title;
+      const name = subKindOf(kind, doc.turu)?.name ?? kind.title;
       const plan = db.find(doc._key_scf_odeme_plani);
       const vadegun = Number(plan?.vadegun) || 0;
       const row: Row = {
@@ -92,7 +94,7 @@ function headRows(kind: Kind, args: Row, { db }: CallContext): Row[] {
       if (kind.type === 'FAT')
         Object.assign(row, {
           kasa: doc.kasa ?? '-',
-          efaturasenaryosu_txt: label(eInvoiceScenarios, doc.efaturasenaryosu),
+          efaturasenaryosu_txt: optionText(eInvoiceScenarios, doc.efaturasenaryosu),
         });
       if (kind.type === 'IRS') {
         const invoice = invoices!.get(doc._key);
@@ -101,7 +103,7 @@ function headRows(kind: Kind, args: Row, { db }: CallContext): Row[] {
           __faturabelgeno2: invoice?.belgeno2 ?? '',
           _key_scf_fatura: invoice?._key ?? 0n,
           _key_shy_servisformu_bagli: doc._key_shy_servisformu_bagli ?? 0n,
-          eirsaliyesenaryosu_txt: label(eDispatchScenarios, doc.eirsaliyesenaryosu),
+          eirsaliyesenaryosu_txt: optionText(eDispatchScenarios, doc.eirsaliyesenaryosu),
           eirsaliye_durum_txt: '-',
           eirsaliye_cevap: '',
           eirs_cevap_key: 0n,
@@ -109,14 +111,14 @@ function headRows(kind: Kind, args: Row, { db }: CallContext): Row[] {
         });
       }
       if (kind.type === 'SIP')
-        Object.assign(row, orderState(doc, carried), announced(doc, carried, slips!), {
+        Object.assign(row, orderStatus(doc, transferred), deliverySlipColumns(doc, transferred, slips!), {
           orijin: doc.orijin ?? '',
         });
-      if (kind.type === 'TEK') Object.assign(row, offerState(doc, carried));
+      if (kind.type === 'TEK') Object.assign(row, offerStatus(doc, transferred));
       if (kind.type === 'TLP')
         Object.assign(row, {
           onaybilgi: { KABUL: APPROVED_REQUEST, RET: 'Reddedildi' }[doc.onay as 'RET'] ?? 'Onay Bekliyor',
-          siparisbilgi: doc.m_kalemler.some((line: Row) => carried.get(line._key)?.SIP)
+          siparisbilgi: doc.m_kalemler.some((line: Row) => transferred.get(line._key)?.SIP)
             ? 'Sipariş Verildi'
             : UNORDERED_REQUEST,
         });
@@ -126,7 +128,7 @@ function headRows(kind: Kind, args: Row, { db }: CallContext): Row[] {
           depo2: to?.depoadi ?? '',
           sube2: db.find(to?._key_sis_sube)?.subeadi ?? '',
           // In lira, whatever the slip is written in.
-          toplam: written(big(doc.toplam).times(big(doc.dovizkuru || 1))),
+          toplam: toDecimal(big(doc.toplam).times(big(doc.dovizkuru || 1))),
         });
       }
       if (kind.type === 'TSL')
@@ -143,8 +145,8 @@ function headRows(kind: Kind, args: Row, { db }: CallContext): Row[] {
 }
 
 /** Which documents of other kinds a line came from, and which were made from it: 0 where there is none. */
-function linksOf(db: Db, own: Kind): (line: Row) => Row {
-  const others = all.filter(kind => kind !== own);
+function createLinkFinder(db: Db, own: StoredKind): (line: Row) => Row {
+  const others = allKinds.filter(kind => kind !== own);
   const column = `_key_${own.table}_kalemi`;
   const made = new Map<bigint, Row>();
   for (const kind of others)
@@ -174,32 +176,32 @@ const unitColumn: Record<string, string> = {
   TLP: 'talepbirimi',
 };
 
-function lineRows(kind: Kind, args: Row, ctx: CallContext): Row[] {
+function lineRows(kind: StoredKind, args: Row, ctx: CallContext): Row[] {
   const { db } = ctx;
-  const carried = carriedOn(db);
-  const returned = returnedOf(db);
-  const links = linksOf(db, kind);
-  const heads = headRows(kind, args, ctx).sort(newestFirst);
-  return heads.flatMap(head => {
-    const { m_kalemler, m_altlar, m_odemeler, ...shared } = head;
+  const transferred = transferredQuantities(db);
+  const returned = returnedQuantities(db);
+  const links = createLinkFinder(db, kind);
+  const documents = documentRows(kind, args, ctx).sort(newestFirst);
+  return documents.flatMap(document => {
+    const { m_kalemler, m_altlar, m_odemeler, ...shared } = document;
     return m_kalemler.map((line: Row) => {
-      const card = db.find(line[kind.card]) ?? {};
-      const code = codeOf(card);
-      const unit = unitName(db, unitOf(card, line[kind.unit]));
+      const card = db.find(line[kind.cardField]) ?? {};
+      const code = cardCodeOf(card);
+      const unit = unitName(db, unitOf(card, line[kind.unitField]));
       const currency = db.find(line._key_sis_doviz)?.adi ?? '';
-      const gone = carried.get(line._key) ?? {};
+      const gone = transferred.get(line._key) ?? {};
       return {
         ...shared,
         ...line,
         ...links(line),
         _key: line._key,
-        [`_key_${kind.table}`]: head._key,
-        turu: head.turu,
-        onay: head.onay ?? line.onay,
+        [`_key_${kind.table}`]: document._key,
+        turu: document.turu,
+        onay: document.onay ?? line.onay,
         note: line.note,
-        aciklama: kind.type === 'MAL' || kind.type === 'TEK' ? card.aciklama : head.aciklama,
+        aciklama: kind.type === 'MAL' || kind.type === 'TEK' ? card.aciklama : document.aciklama,
         toplam: line.tutari,
-        belgeno: head.belgeno || (kind.type === 'IRS' ? head.belgeno2 : ''),
+        belgeno: document.belgeno || (kind.type === 'IRS' ? document.belgeno2 : ''),
         kartkodu: code,
         kartaciklama: card.aciklama,
         stokkartkodu: code,
@@ -213,17 +215,17 @@ function lineRows(kind: Kind, args: Row, ctx: CallContext): Row[] {
         toplamtutar: line.sontutaryerel,
         sonbirimfiyati: line.birimfiyati,
         stokadi: card.aciklama,
-        firmaadi: db.find(head._key_scf_carikart)?.unvan ?? '',
+        firmaadi: db.find(document._key_scf_carikart)?.unvan ?? '',
         siparisno: db.find(db.find(line._key_scf_siparis_kalemi)?._key_scf_siparis)?.fisno ?? '',
-        tipi: head.turuack,
-        bilgi: head.iptal === 'X' ? 'İptal' : head.__fatura === 'F' ? 'Faturalandı' : '',
-        ihtiyactarihi: line.teslimattarihi || head.tarih,
-        faturaedilenmiktar: written(big(gone.FAT?.toFixed())),
-        bekleyenmiktarhesaplanan: written(openAmount(line, kind, carried)),
-        iadekalanmiktar: written(big(line.anamiktar).minus(returned.get(line._key) ?? 0)),
+        tipi: document.turuack,
+        bilgi: document.iptal === 'X' ? 'İptal' : document.__fatura === 'F' ? 'Faturalandı' : '',
+        ihtiyactarihi: line.teslimattarihi || document.tarih,
+        faturaedilenmiktar: toDecimal(big(gone.FAT?.toFixed())),
+        bekleyenmiktarhesaplanan: toDecimal(openQuantity(line, kind, transferred)),
+        iadekalanmiktar: toDecimal(big(line.anamiktar).minus(returned.get(line._key) ?? 0)),
         onaylananmiktar: line.miktar,
-        siparismiktari: written(big(gone.SIP?.toFixed())),
-        teklifmiktari: written(big(gone.TEK?.toFixed())),
+        siparismiktari: toDecimal(big(gone.SIP?.toFixed())),
+        teklifmiktari: toDecimal(big(gone.TEK?.toFixed())),
         durum: 'A',
       };
     });
@@ -231,7 +233,7 @@ function lineRows(kind: Kind, args: Row, ctx: CallContext): Row[] {
 }
 
 /** One row per variant of a line. */
-const variantRows = (kind: Kind, args: Row, ctx: CallContext): Row[] =>
+const variantRows = (kind: StoredKind, args: Row, ctx: CallContext): Row[] =>
   lineRows(kind, args, ctx).flatMap(line =>
     line.m_varyantlar.map((row: Row) => {
       const variant = ctx.db.find(row._key_varyant) ?? {};
@@ -246,18 +248,18 @@ const variantRows = (kind: Kind, args: Row, ctx: CallContext): Row[] =>
     }),
   );
 
-function remove(kind: Kind, { key, params }: Row, { db }: CallContext) {
+function removeByKey(kind: StoredKind, { key, params }: Row, { db }: CallContext) {
   const doc = db.table(kind.table).find(row => row._key === keyOf(key));
   if (!doc) throw refusal('Belge bulunamadı.');
   if (doc.kasa === 'K') throw refusal('Kasa işlemine bağlı fatura kasa işlemlerinden silinir.');
   return removeDocument(kind, doc, params, db);
 }
 
-export function removeDocument(kind: Kind, doc: Row, params: Row | undefined, db: Db) {
+export function removeDocument(kind: StoredKind, doc: Row, params: Row | undefined, db: Db) {
   if (doc.kilitli === 't') throw refusal(`${doc.fisno} numaralı belge kilitli, silinemez.`);
   if (doc.muhasebelesme === 'M') throw refusal(`${doc.fisno} numaralı belge muhasebeleşmiş, silinemez.`);
-  const carried = carriedOn(db);
-  if (doc.iptal !== 'X' && doc.m_kalemler.some((line: Row) => carried.has(line._key)))
+  const transferred = transferredQuantities(db);
+  if (doc.iptal !== 'X' && doc.m_kalemler.some((line: Row) => transferred.has(line._key)))
     throw refusal(`${doc.fisno} numaralı belge başka bir belgeye aktarılmış, silinemez.`);
   const notes = new Set<Row>();
   if (params?.deleteIrsaliyeler === true)
@@ -271,10 +273,10 @@ export function removeDocument(kind: Kind, doc: Row, params: Row | undefined, db
 }
 
 /** A cancelled document stays where it is and counts no more. */
-function cancel(kind: Kind, row: Row, { db }: CallContext, old?: Row) {
+function prepareCancellation(kind: StoredKind, row: Row, { db }: CallContext, old?: Row) {
   if (!old || row.iptal !== 'X' || old.iptal === 'X') return;
   if (old.muhasebelesme === 'M') throw refusal('Muhasebeleşmiş belge iptal edilemez.');
-  const carried = carriedOn(db);
+  const carried = transferredQuantities(db);
   if (kind.type !== 'FAT' && old.m_kalemler.some((line: Row) => carried.has(line._key)))
     throw refusal('Faturalanmış irsaliye iptal edilemez.');
   if (row.irsaliyeiptal === true)
@@ -285,7 +287,7 @@ function cancel(kind: Kind, row: Row, { db }: CallContext, old?: Row) {
   delete row.irsaliyeiptal;
 }
 
-function approve(kind: Kind, { key, params }: Row, { db }: CallContext) {
+function setApproval(kind: StoredKind, { key, params }: Row, { db }: CallContext) {
   const wanted = (Array.isArray(key) ? key : [key]).map(keyOf);
   const docs = db.table(kind.table).filter(row => wanted.includes(row._key));
   if (!docs.length) throw refusal('Belge bulunamadı.');
@@ -295,8 +297,11 @@ function approve(kind: Kind, { key, params }: Row, { db }: CallContext) {
 
 export const documentLists: Pick<Area, 'computedLists' | 'methods' | 'beforeStoring'> = {
   computedLists: Object.fromEntries(
-    all.flatMap(kind => [
-      [`${kind.table}_listele`, (args: Row, ctx: CallContext) => headRows(kind, args, ctx).sort(newestFirst)],
+    allKinds.flatMap(kind => [
+      [
+        `${kind.table}_listele`,
+        (args: Row, ctx: CallContext) => documentRows(kind, args, ctx).sort(newestFirst),
+      ],
       [`${kind.table}_listele_ayrintili`, (args: Row, ctx: CallContext) => lineRows(kind, args, ctx)],
       [
         `${kind.table}_listele_ayrintili_varyantli`,
@@ -306,13 +311,16 @@ export const documentLists: Pick<Area, 'computedLists' | 'methods' | 'beforeStor
   ),
   methods: {
     ...Object.fromEntries(
-      all.map(kind => [`${kind.table}_sil`, (args: Row, ctx: CallContext) => remove(kind, args, ctx)]),
+      allKinds.map(kind => [
+        `${kind.table}_sil`,
+        (args: Row, ctx: CallContext) => removeByKey(kind, args, ctx),
+      ]),
     ),
-    scf_siparis_onayla: (args, ctx) => approve(kinds.SIP, args, ctx),
-    scf_teklif_onayla: (args, ctx) => approve(kinds.TEK, args, ctx),
+    scf_siparis_onayla: (args, ctx) => setApproval(kinds.SIP, args, ctx),
+    scf_teklif_onayla: (args, ctx) => setApproval(kinds.TEK, args, ctx),
   },
   beforeStoring: {
-    scf_fatura: (row, ctx, old) => cancel(kinds.FAT, row, ctx, old),
-    scf_irsaliye: (row, ctx, old) => cancel(kinds.IRS, row, ctx, old),
+    scf_fatura: (row, ctx, old) => prepareCancellation(kinds.FAT, row, ctx, old),
+    scf_irsaliye: (row, ctx, old) => prepareCancellation(kinds.IRS, row, ctx, old),
   },
 };

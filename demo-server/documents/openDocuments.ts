@@ -3,29 +3,29 @@ import { type CallContext, type Db, failure, type Reply, type Row, refusal, time
 import { keyOf } from '../json.ts';
 import { branchesOf, placeFor, rateOf } from '../system/company.ts';
 import { parameter } from '../system/parameters.ts';
-import { cardReference, lineReference, reference, shortReference, unitList, unitOf } from './cards.ts';
-import { big, computeLine, computeTotals, unitFactor, written } from './compute.ts';
-import { isPurchase, type Kind, kinds, sub } from './kinds.ts';
-import { carriedOn, openAmount } from './ledger.ts';
+import { linkedCard, linkedLine, linkedRecord, shortLinkedRecord, unitList, unitOf } from './cards.ts';
+import { big, computeLine, computeTotals, toDecimal, unitFactor } from './compute.ts';
+import { isPurchase, kinds, type StoredKind, subKindOf } from './kinds.ts';
+import { openQuantity, transferredQuantities } from './ledger.ts';
 import { headerColumns } from './template.ts';
 
 export interface Session {
   /** Names the session, never the stored document. */
   key: bigint;
   db: Db;
-  kind: Kind;
+  kind: StoredKind;
   turu: string;
   stored?: Row;
   doc: Row;
   /** What pushed lines and footer items were before. */
-  kept: Map<Row, Row>;
+  backups: Map<Row, Row>;
   /** Dispatch-note lines that go together with their deleted invoice lines. */
-  gone: bigint[];
+  dispatchLinesToRemove: bigint[];
   /** Of a stored order: what its lines' notes and invoices have taken by then. */
-  carried?: ReturnType<typeof carriedOn>;
+  transferred?: ReturnType<typeof transferredQuantities>;
 }
 
-const mostSessions = 50;
+const MAX_SESSIONS = 50;
 
 function sessionsOf({ login }: CallContext): Map<bigint, Session> {
   if (!login.state.has('tsifm')) login.state.set('tsifm', new Map());
@@ -40,12 +40,12 @@ export function findSession(args: Row, ctx: CallContext): Session {
 
 export const endSession = (session: Session, ctx: CallContext) => sessionsOf(ctx).delete(session.key);
 
-export const zero = written(big(0));
-const one = written(big(1));
+export const zero = toDecimal(big(0));
+const one = toDecimal(big(1));
 
-export const warehouseOf = ({ doc, kind }: Session): bigint => doc[kind.warehouse];
+export const warehouseOf = ({ doc, kind }: Session): bigint => doc[kind.warehouseField];
 
-function newDocument(kind: Kind, turu: string, ctx: CallContext): Row {
+function createDocument(kind: StoredKind, turu: string, ctx: CallContext): Row {
   const { db } = ctx;
   const doc: Row = {};
   for (const { name, widget } of headerColumns(kind))
@@ -56,8 +56,8 @@ function newDocument(kind: Kind, turu: string, ctx: CallContext): Row {
     turu,
     tarih: ctx.today(),
     saat: timeOf(ctx.now()),
-    [kind.branch]: branch,
-    [kind.warehouse]: warehouse,
+    [kind.branchField]: branch,
+    [kind.warehouseField]: warehouse,
     _key_sis_doviz: db.lira,
     dovizkuru: one,
     _key_sis_ust_islem_turu: db.table('sis_ust_islem_turu')[0]?._key ?? 0n,
@@ -87,20 +87,20 @@ function newDocument(kind: Kind, turu: string, ctx: CallContext): Row {
   return computeTotals(doc);
 }
 
-const ownNumbers = ['fisno', 'belgeno', 'belgeno2', 'kasafisno', 'irsaliyeno'];
-const linked = /^_key_scf_(teklif|siparis|irsaliye|talep|teslimat_fisi|fatura)_kalemi(_iade)?$/;
+const numberFields = ['fisno', 'belgeno', 'belgeno2', 'kasafisno', 'irsaliyeno'];
+const sourceLineField = /^_key_scf_(teklif|siparis|irsaliye|talep|teslimat_fisi|fatura)_kalemi(_iade)?$/;
 
 /** A copy is a new document with the old one's contents: without its numbers, dates and ties. */
-function copied(kind: Kind, turu: string, row: Row, ctx: CallContext): Row {
-  const fresh = newDocument(kind, turu, ctx);
+function copyDocument(kind: StoredKind, turu: string, row: Row, ctx: CallContext): Row {
+  const fresh = createDocument(kind, turu, ctx);
   const doc = structuredClone(row);
-  for (const name of ownNumbers) if (name in fresh) doc[name] = '';
+  for (const name of numberFields) if (name in fresh) doc[name] = '';
   for (const name of ['tarih', 'saat', 'kilitli', 'iptal', 'muhasebelesme', 'ontanimli_uuid'])
     doc[name] = fresh[name];
   for (const name of ['_key', '_cdate', '_date', '_user', 'm_odemeler']) delete doc[name];
   for (const line of doc.m_kalemler) {
     line._key = 0n;
-    for (const name of Object.keys(line)) if (linked.test(name)) line[name] = 0n;
+    for (const name of Object.keys(line)) if (sourceLineField.test(name)) line[name] = 0n;
     for (const variant of line.m_varyantlar) variant._key = ctx.db.nextKey();
     line.m_seriler = [];
   }
@@ -109,16 +109,16 @@ function copied(kind: Kind, turu: string, row: Row, ctx: CallContext): Row {
 }
 
 /** A copy isn't sold at the rates of its source's day. */
-function takeDaysRates(session: Session, ctx: CallContext) {
+function setRatesOfDay(session: Session, ctx: CallContext) {
   const { doc } = session;
-  change(session, 'tarih', doc.tarih, ctx);
+  setHeaderField(session, 'tarih', doc.tarih, ctx);
   for (const line of doc.m_kalemler) {
     const rate = rateFor(session, line._key_sis_doviz, ctx);
     if (line.dovizkuru === rate) continue;
     line.dovizkuru = rate;
-    recompute(session, line, 'dovizkuru', ctx);
+    recomputeLine(session, line, 'dovizkuru', ctx);
   }
-  total(session);
+  updateTotals(session);
 }
 
 /** With a stored document's key it opens that one, with an open session's it reads it again, else it starts a new one. */
@@ -126,13 +126,14 @@ export function openSession(args: Row, ctx: CallContext): Reply {
   const sessions = sessionsOf(ctx);
   const wanted = keyOf(args.key ?? args.tsifm_key);
   const open = sessions.get(wanted);
-  if (open) return { result: showDocument(open, ctx) };
+  if (open) return { result: documentForReply(open, ctx) };
   const kind = kinds[args.sifType as keyof typeof kinds];
   if (!kind) throw failure(`Bilinmeyen belge türü: ${args.sifType}`);
   const row = wanted ? ctx.db.table(kind.table).find(one => one._key === wanted) : undefined;
   if (wanted && !row) throw failure('Belge bulunamadı.');
   const turu = String(args.sifTur || row?.turu || '');
-  if (kind.subKinds.length && !sub(kind, turu)) throw failure(`${kind.title} için bilinmeyen tür: ${turu}`);
+  if (kind.subKinds.length && !subKindOf(kind, turu))
+    throw failure(`${kind.title} için bilinmeyen tür: ${turu}`);
   const copy = row && (args.copy_mode === true || args.copy_mode === 'true' || args.copy_mode === 1);
   const session: Session = {
     key: ctx.db.nextKey(),
@@ -140,73 +141,78 @@ export function openSession(args: Row, ctx: CallContext): Reply {
     kind,
     turu,
     stored: copy ? undefined : row,
-    doc: !row ? newDocument(kind, turu, ctx) : copy ? copied(kind, turu, row, ctx) : structuredClone(row),
-    kept: new Map(),
-    gone: [],
-    carried: row && !copy && kind === kinds.SIP ? carriedOn(ctx.db) : undefined,
+    doc: !row
+      ? createDocument(kind, turu, ctx)
+      : copy
+        ? copyDocument(kind, turu, row, ctx)
+        : structuredClone(row),
+    backups: new Map(),
+    dispatchLinesToRemove: [],
+    transferred: row && !copy && kind === kinds.SIP ? transferredQuantities(ctx.db) : undefined,
   };
-  if (copy) takeDaysRates(session, ctx);
+  if (copy) setRatesOfDay(session, ctx);
   sessions.set(session.key, session);
-  if (sessions.size > mostSessions) sessions.delete(sessions.keys().next().value!);
-  return { result: showDocument(session, ctx) };
+  if (sessions.size > MAX_SESSIONS) sessions.delete(sessions.keys().next().value!);
+  return { result: documentForReply(session, ctx) };
 }
 
-export function showLine({ kind, carried }: Session, line: Row, { db }: CallContext): Row {
+export function lineForReply({ kind, transferred }: Session, line: Row, { db }: CallContext): Row {
   const shown: Row = { ...line };
-  if (carried) shown.sevkedilenmiktar = written(big(line.anamiktar).minus(openAmount(line, kind, carried)));
+  if (transferred)
+    shown.sevkedilenmiktar = toDecimal(big(line.anamiktar).minus(openQuantity(line, kind, transferred)));
   for (const [name, value] of Object.entries(line)) {
     if (!name.startsWith('_key_')) continue;
     const source = /^_key_(scf_.+)_kalemi(_iade)?$/.exec(name)?.[1];
     const from = source && Object.values(kinds).find(one => one.table === source);
-    shown[name] = from ? lineReference(db, value, from) : shortReference(db, value);
+    shown[name] = from ? linkedLine(db, value, from) : shortLinkedRecord(db, value);
   }
-  shown[kind.card] = cardReference(db, line[kind.card]);
-  shown[kind.unit] = unitList(db, db.find(line[kind.card]), line[kind.unit]);
+  shown[kind.cardField] = linkedCard(db, line[kind.cardField]);
+  shown[kind.unitField] = unitList(db, db.find(line[kind.cardField]), line[kind.unitField]);
   shown.m_seriler = line.m_seriler.map((row: Row) => ({
     ...row,
-    _key_scf_serilot: reference(db, row._key_scf_serilot),
+    _key_scf_serilot: linkedRecord(db, row._key_scf_serilot),
   }));
-  shown.m_varyantlar = line.m_varyantlar.map((row: Row) => showVariant(row, db));
+  shown.m_varyantlar = line.m_varyantlar.map((row: Row) => variantForReply(row, db));
   return shown;
 }
 
 /** One variant of a line with the names of its properties. */
-export function showVariant(row: Row, db: CallContext['db']): Row {
-  const variant = reference(db, row._key_varyant) || {};
+export function variantForReply(row: Row, db: CallContext['db']): Row {
+  const variant = linkedRecord(db, row._key_varyant) || {};
   for (const name of Object.keys(variant))
-    if (name.startsWith('_key_scf_stokkart_ozellik')) variant[name] = shortReference(db, variant[name]);
+    if (name.startsWith('_key_scf_stokkart_ozellik')) variant[name] = shortLinkedRecord(db, variant[name]);
   return { ...variant, ...row };
 }
 
-export const showLines = (session: Session, ctx: CallContext): Row[] =>
-  session.doc.m_kalemler.map((line: Row) => showLine(session, line, ctx));
+export const linesForReply = (session: Session, ctx: CallContext): Row[] =>
+  session.doc.m_kalemler.map((line: Row) => lineForReply(session, line, ctx));
 
-export const showFooters = ({ doc }: Session, { db }: CallContext): Row[] =>
+export const footersForReply = ({ doc }: Session, { db }: CallContext): Row[] =>
   doc.m_altlar.map((item: Row) => ({
     ...item,
-    _key_kalemturu: reference(db, item._key_kalemturu),
-    _key_sis_doviz: shortReference(db, item._key_sis_doviz),
+    _key_kalemturu: linkedRecord(db, item._key_kalemturu),
+    _key_sis_doviz: shortLinkedRecord(db, item._key_sis_doviz),
   }));
 
-export function showDocument(session: Session, ctx: CallContext): Row {
+export function documentForReply(session: Session, ctx: CallContext): Row {
   const shown: Row = { ...session.doc };
   for (const [name, value] of Object.entries(session.doc))
-    if (name.startsWith('_key_') && !Array.isArray(value)) shown[name] = reference(ctx.db, value);
+    if (name.startsWith('_key_') && !Array.isArray(value)) shown[name] = linkedRecord(ctx.db, value);
   shown._key = session.key;
-  shown.m_kalemler = showLines(session, ctx);
-  shown.m_altlar = showFooters(session, ctx);
+  shown.m_kalemler = linesForReply(session, ctx);
+  shown.m_altlar = footersForReply(session, ctx);
   return shown;
 }
 
 /** After any change of lines or footer items. */
-export const total = ({ doc, db }: Session) =>
+export const updateTotals = ({ doc, db }: Session) =>
   computeTotals(doc, Number(parameter(db, 'sis.ondalik.para') || 2));
 
-export const recompute = (session: Session, line: Row, changed: string, ctx: CallContext) =>
+export const recomputeLine = (session: Session, line: Row, changed: string, ctx: CallContext) =>
   computeLine(
     line,
     changed,
-    unitFactor(unitOf(ctx.db.find(line[session.kind.card]), line[session.kind.unit])),
+    unitFactor(unitOf(ctx.db.find(line[session.kind.cardField]), line[session.kind.unitField])),
   );
 
 /** A line in the document's currency follows the document's rate, any other the day's. */
@@ -214,14 +220,14 @@ export const rateFor = ({ doc }: Session, currency: bigint, { db }: CallContext)
   currency === doc._key_sis_doviz ? doc.dovizkuru : rateOf(db, currency, doc.tarih);
 
 /** What the account decides comes with it. */
-function takeAccount(session: Session, key: bigint, ctx: CallContext) {
+function setAccount(session: Session, key: bigint, ctx: CallContext) {
   const { doc, kind } = session;
   const account = ctx.db.find(key);
   const before = ctx.db.find(doc._key_scf_carikart);
   doc._key_scf_carikart = key;
   const address = account?.m_adresler?.find((row: Row) => row.anaadres === '1') ?? account?.m_adresler?.[0];
   doc._key_scf_carikart_yetkili = 0n;
-  change(session, '_key_scf_carikart_adresleri', address?._key ?? 0n, ctx);
+  setHeaderField(session, '_key_scf_carikart_adresleri', address?._key ?? 0n, ctx);
   for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani']) {
     const had = doc[name];
     // What the account before has brought goes with it, from the lines as well.
@@ -229,7 +235,7 @@ function takeAccount(session: Session, key: bigint, ctx: CallContext) {
     if (name in doc) for (const row of [doc, ...doc.m_kalemler]) if (row[name] === had) row[name] = has;
   }
   if (!account) return;
-  if (account._key_sis_doviz) change(session, '_key_sis_doviz', account._key_sis_doviz, ctx);
+  if (account._key_sis_doviz) setHeaderField(session, '_key_sis_doviz', account._key_sis_doviz, ctx);
   if (kind.type !== 'FAT') return;
   const registered = account.efatura === 't';
   if (!isPurchase(kind, session.turu)) doc.efaturasenaryosu = registered ? '0' : '2';
@@ -239,14 +245,14 @@ function takeAccount(session: Session, key: bigint, ctx: CallContext) {
 }
 
 /** Stores one header value and what follows from it. */
-export function change(session: Session, name: string, value: any, ctx: CallContext) {
+export function setHeaderField(session: Session, name: string, value: any, ctx: CallContext) {
   const { doc, kind } = session;
   const { db } = ctx;
   const key = keyOf(value);
-  if (name === '_key_scf_carikart') return takeAccount(session, key, ctx);
+  if (name === '_key_scf_carikart') return setAccount(session, key, ctx);
   if (Array.isArray(value)) doc[name] = name.startsWith('_key') ? value.map(keyOf) : value;
   else if (name.startsWith('_key')) doc[name] = key;
-  else if (numeric.has(name)) doc[name] = written(readNumber(value));
+  else if (numericFields.has(name)) doc[name] = toDecimal(requireNumber(value));
   else doc[name] = value ?? '';
 
   if (name === '_key_scf_carikart_adresleri') {
@@ -257,14 +263,14 @@ export function change(session: Session, name: string, value: any, ctx: CallCont
     const { surucuadi = '', surucutelefon = '', surucutckimlikno = '', plaka = '' } = db.find(key) ?? {};
     Object.assign(doc, { surucuad: surucuadi, surucutelefon, surucutckimlikno, sevkaraciplaka: plaka });
   }
-  if (name === kind.branch && db.find(warehouseOf(session))?._key_sis_sube !== key) {
+  if (name === kind.branchField && db.find(warehouseOf(session))?._key_sis_sube !== key) {
     const branch = branchesOf(db, ctx.user).find(row => row._key === key);
-    if (branch) change(session, kind.warehouse, branch.depolar[0]?._key, ctx);
+    if (branch) setHeaderField(session, kind.warehouseField, branch.depolar[0]?._key, ctx);
   }
-  if (name === kind.warehouse) {
-    doc[kind.branch] = db.find(key)?._key_sis_sube ?? doc[kind.branch];
+  if (name === kind.warehouseField) {
+    doc[kind.branchField] = db.find(key)?._key_sis_sube ?? doc[kind.branchField];
   }
-  if (name === kind.warehouse || name === '_key_sis_depo_dest')
+  if (name === kind.warehouseField || name === '_key_sis_depo_dest')
     for (const line of doc.m_kalemler) line[name] = key;
   if (name === '_key_sis_doviz' || name === 'tarih')
     doc.dovizkuru = rateOf(db, doc._key_sis_doviz, doc.tarih);
@@ -272,7 +278,7 @@ export function change(session: Session, name: string, value: any, ctx: CallCont
     for (const line of doc.m_kalemler)
       if (line._key_sis_doviz === doc._key_sis_doviz) {
         line.dovizkuru = doc.dovizkuru;
-        recompute(session, line, 'dovizkuru', ctx);
+        recomputeLine(session, line, 'dovizkuru', ctx);
       }
     // Five dollars off stay five dollars.
     for (const item of doc.m_altlar)
@@ -280,10 +286,10 @@ export function change(session: Session, name: string, value: any, ctx: CallCont
   }
 }
 
-const numeric = new Set(['dovizkuru', 'raporlamadovizkuru', 'stopajyuzde']);
+const numericFields = new Set(['dovizkuru', 'raporlamadovizkuru', 'stopajyuzde']);
 
 /** A typed number, or a refusal that names nothing but the value. */
-export function readNumber(value: unknown) {
+export function requireNumber(value: unknown) {
   if (value === null || value === undefined || value === '') throw refusal('Sayı boş bırakılamaz.');
   try {
     return big(String(value).replace(',', '.'));

@@ -14,14 +14,14 @@ import {
   yesNo,
 } from '../reports/reports.ts';
 import { recordReport } from '../reports/standardReports.ts';
-import { type Kind, kinds, sub } from './kinds.ts';
-import { alive } from './ledger.ts';
+import { kinds, type StoredKind, subKindOf } from './kinds.ts';
+import { isNotCancelled } from './ledger.ts';
 
-const document = (
-  kind: Kind,
+const documentReport = (
+  kind: StoredKind,
   list: string,
   more: Row[] = [],
-  { title, number }: Pick<NonNullable<Kind['report']>, 'title' | 'number'> = kind.report!,
+  { title, number }: Pick<NonNullable<StoredKind['report']>, 'title' | 'number'> = kind.report!,
 ): Report => ({
   title,
   parameterFields: () => [record(title, list, number), ...more],
@@ -32,7 +32,7 @@ const document = (
     const own = String(param.faturabaslikkullan) === 'True' ? param.faturabaslik_unvan : '';
     const priced = doc.net !== undefined;
     return {
-      title: `${sub(kind, doc.turu)?.name ?? kind.title} ${doc[kind.number]}`,
+      title: `${subKindOf(kind, doc.turu)?.name ?? kind.title} ${doc[kind.numberField]}`,
       details: [
         ['Tarih', day(doc.tarih)],
         ['Fiş No', String(doc.fisno ?? '')],
@@ -47,7 +47,7 @@ const document = (
         ['Tutar', 14, 'right'],
       ],
       rows: doc.m_kalemler.map((line: Row) => {
-        const card = ctx.db.find(line[kind.card]);
+        const card = ctx.db.find(line[kind.cardField]);
         return [
           String(card?.stokkartkodu ?? card?.hizmetkartkodu ?? ''),
           String(card?.aciklama ?? line.aciklama ?? ''),
@@ -68,7 +68,7 @@ const document = (
   },
 });
 
-const heading = [
+const customerFields = [
   yesNo('faturabaslikkullan', 'Fatura Başlığı Kullan', 'False'),
   field('faturabaslik_unvan', 'Ünvan', 'text', { default: '' }),
   field('faturabaslik_musteriadresi1', 'Adres 1', 'text', { default: '' }),
@@ -114,17 +114,19 @@ const salesContract: Report = {
 };
 
 /** Lines of a stock card in the documents of some kinds. */
-const linesOf = (title: string, ...of: (keyof typeof kinds)[]): Report => ({
+const productLinesReport = (title: string, ...of: (keyof typeof kinds)[]): Report => ({
   title,
   parameterFields: ctx => [record('Stok Kartı', 'scf2300', 'stokkartkodu'), ...dates(ctx)],
   createContent(param, ctx) {
     const card = wanted(ctx, keyOf(param._key), 'Lütfen stok kartı seçiniz!');
     const lines = of
       .flatMap(name => ctx.db.table(kinds[name].table).map(doc => ({ doc, kind: kinds[name] })))
-      .filter(({ doc }) => alive(doc) && within(param)(doc))
+      .filter(({ doc }) => isNotCancelled(doc) && within(param)(doc))
       .sort((a, b) => String(a.doc.tarih).localeCompare(String(b.doc.tarih)))
       .flatMap(({ doc, kind }) =>
-        doc.m_kalemler.flatMap((line: Row) => (keyOf(line[kind.card]) === card._key ? { doc, line } : [])),
+        doc.m_kalemler.flatMap((line: Row) =>
+          keyOf(line[kind.cardField]) === card._key ? { doc, line } : [],
+        ),
       );
     return {
       title,
@@ -158,19 +160,19 @@ const linesOf = (title: string, ...of: (keyof typeof kinds)[]): Report => ({
   },
 });
 
-const line = 'fisno tarih cariunvan kartaciklama miktar birimfiyati tutari';
+const lineColumns = 'fisno tarih cariunvan kartaciklama miktar birimfiyati tutari';
 
-export const papers: Record<string, Report> = {
-  scf2201a: document(kinds.IRS, 'scf2210'),
-  scf2201b: document(kinds.SIP, 'scf2200'),
-  scf2201c: document(kinds.FAT, 'scf2220', heading),
-  scf2201d: document(kinds.TEK, 'scf2500'),
-  scf2701a: document(kinds.MAL, 'scf2700'),
-  scf2521a: document(kinds.TSL, 'scf2520'),
-  scf2251a: document(kinds.TLP, 'scf2250', [], { title: 'Talep Fişi', number: 'fisno' }),
+export const documentReports: Record<string, Report> = {
+  scf2201a: documentReport(kinds.IRS, 'scf2210'),
+  scf2201b: documentReport(kinds.SIP, 'scf2200'),
+  scf2201c: documentReport(kinds.FAT, 'scf2220', customerFields),
+  scf2201d: documentReport(kinds.TEK, 'scf2500'),
+  scf2701a: documentReport(kinds.MAL, 'scf2700'),
+  scf2521a: documentReport(kinds.TSL, 'scf2520'),
+  scf2251a: documentReport(kinds.TLP, 'scf2250', [], { title: 'Talep Fişi', number: 'fisno' }),
   scf4320a: salesContract,
-  scf2270b: recordReport('Sipariş Kalemi', 'scf2270', 'kartaciklama', line),
-  scf2530b: recordReport('Teslimat Kalemi', 'scf2530', 'kartaciklama', line),
-  scf2110b: linesOf('Sipariş Hareketleri Listesi', 'SIP'),
-  scf2110c: linesOf('İrsaliye-Fatura Kalemleri Listesi', 'IRS', 'FAT'),
+  scf2270b: recordReport('Sipariş Kalemi', 'scf2270', 'kartaciklama', lineColumns),
+  scf2530b: recordReport('Teslimat Kalemi', 'scf2530', 'kartaciklama', lineColumns),
+  scf2110b: productLinesReport('Sipariş Hareketleri Listesi', 'SIP'),
+  scf2110c: productLinesReport('İrsaliye-Fatura Kalemleri Listesi', 'IRS', 'FAT'),
 };

@@ -5,29 +5,29 @@
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { unitOf } from './cards.ts';
-import { big, written } from './compute.ts';
-import { cardOf, lineAt, newLine } from './documentLines.ts';
+import { big, toDecimal } from './compute.ts';
+import { createLine, requireCard, requireLine } from './documentLines.ts';
 import {
   findSession,
-  recompute,
+  footersForReply,
+  linesForReply,
+  recomputeLine,
   type Session,
-  showFooters,
-  showLines,
-  total,
+  updateTotals,
   zero,
 } from './openDocuments.ts';
 
-const earning = ({ doc, kind }: Session, row: Row): Row[] =>
+const qualifyingLines = ({ doc, kind }: Session, row: Row): Row[] =>
   doc.m_kalemler.filter(
     (line: Row) =>
-      line[kind.card] === row._key_scf_stokkart &&
+      line[kind.cardField] === row._key_scf_stokkart &&
       !line._key_scf_promosyon &&
       !line.promosyonkazandi &&
       !line.hediye,
   );
 
-const times = (session: Session, row: Row): number =>
-  earning(session, row)
+const timesEarned = (session: Session, row: Row): number =>
+  qualifyingLines(session, row)
     .reduce((sum, line) => sum.plus(big(line.anamiktar)), big(0))
     .div(big(row.sartmiktari || 1))
     .round(0, 0)
@@ -36,11 +36,11 @@ const times = (session: Session, row: Row): number =>
 export function listPromotions(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
-  const rows = db.table('scf_promosyon').filter(row => row.durum === 'A' && times(session, row) > 0);
+  const rows = db.table('scf_promosyon').filter(row => row.durum === 'A' && timesEarned(session, row) > 0);
   return {
     result: rows.map(row => ({
       ...row,
-      hediyekat: times(session, row),
+      hediyekat: timesEarned(session, row),
       hediyestokdetails: (row.m_hediyeler ?? []).map((gift: Row) => {
         const card = db.find(gift._key_scf_stokkart)!;
         return {
@@ -54,53 +54,53 @@ export function listPromotions(args: Row, ctx: CallContext): Reply {
   };
 }
 
-const answer = (session: Session, ctx: CallContext): Reply => {
-  total(session);
-  return { result: { m_kalemler: showLines(session, ctx), m_altlar: showFooters(session, ctx) } };
+const linesReply = (session: Session, ctx: CallContext): Reply => {
+  updateTotals(session);
+  return { result: { m_kalemler: linesForReply(session, ctx), m_altlar: footersForReply(session, ctx) } };
 };
 
 export function applyPromotion(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { promosyon_key, hediyeStoklar = [] } = args.promosyon ?? {};
   const row = ctx.db.table('scf_promosyon').find(one => one._key === keyOf(promosyon_key));
-  const many = row ? times(session, row) : 0;
+  const many = row ? timesEarned(session, row) : 0;
   if (!row || !many) throw refusal('Promosyon koşulu sağlanmıyor.');
-  const lines = earning(session, row);
+  const lines = qualifyingLines(session, row);
   if (Number(row.hediyeturu) === 0) {
     const given = hediyeStoklar.reduce((sum: any, gift: Row) => sum.plus(big(gift.miktar)), big(0));
     if (given.eq(0) || given.gt(big(row.hediyemiktar).times(many)))
       throw refusal('Hediye miktarı promosyona uymuyor.');
     for (const gift of hediyeStoklar) {
-      const line = newLine(session, cardOf(ctx.db, gift._key), gift._key_scf_kalem_birimleri, ctx);
+      const line = createLine(session, requireCard(ctx.db, gift._key), gift._key_scf_kalem_birimleri, ctx);
       Object.assign(line, {
-        miktar: written(big(gift.miktar)),
-        birimfiyati: written(big(row.hediyebirimfiyat)),
+        miktar: toDecimal(big(gift.miktar)),
+        birimfiyati: toDecimal(big(row.hediyebirimfiyat)),
         indirim1: zero,
         indirim2: zero,
         hediye: 1,
         _key_scf_promosyon: row._key,
       });
-      session.doc.m_kalemler.push(recompute(session, line, 'miktar', ctx));
+      session.doc.m_kalemler.push(recomputeLine(session, line, 'miktar', ctx));
     }
   }
   for (const line of lines) {
     line._key_scf_promosyon = row._key;
     line.promosyonindirimi = line.indirim3;
     if (Number(row.hediyeturu) === 0) continue;
-    if (big(row.hediyeindirimorani).gt(0)) line.indirim3 = written(big(row.hediyeindirimorani));
+    if (big(row.hediyeindirimorani).gt(0)) line.indirim3 = toDecimal(big(row.hediyeindirimorani));
     if (big(row.hediyeindirimtutari).gt(0) && big(line.tutari).gt(0))
-      line.indirim3 = written(
+      line.indirim3 = toDecimal(
         big(row.hediyeindirimtutari).times(many).times(100).div(big(line.tutari)).div(lines.length),
       );
-    recompute(session, line, 'indirim3', ctx);
+    recomputeLine(session, line, 'indirim3', ctx);
   }
-  return answer(session, ctx);
+  return linesReply(session, ctx);
 }
 
 export function removePromotion(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { doc } = session;
-  const promotion = lineAt(session, args.promosyon?.kalem_index ?? args.kalem_index)._key_scf_promosyon;
+  const promotion = requireLine(session, args.promosyon?.kalem_index ?? args.kalem_index)._key_scf_promosyon;
   if (!promotion) throw refusal('Bu satırda promosyon yok.');
   doc.m_kalemler = doc.m_kalemler.filter(
     (line: Row) => !(line.hediye && line._key_scf_promosyon === promotion),
@@ -109,7 +109,7 @@ export function removePromotion(args: Row, ctx: CallContext): Reply {
     if (line._key_scf_promosyon !== promotion) continue;
     line._key_scf_promosyon = 0n;
     line.indirim3 = line.promosyonindirimi ?? zero;
-    recompute(session, line, 'indirim3', ctx);
+    recomputeLine(session, line, 'indirim3', ctx);
   }
-  return answer(session, ctx);
+  return linesReply(session, ctx);
 }

@@ -28,33 +28,38 @@ import { parameters } from '../system/parameters.ts';
 
 let erp: ReturnType<typeof createErp>;
 /** Methods in the order in which they were called. */
-const asked: string[] = [];
+const calledMethods: string[] = [];
 
 /** As over the wire, so that a key that became a double on the way is found out. */
 const callServer: ServerCall = async (method, given = {}) => {
-  asked.push(method);
+  calledMethods.push(method);
   const { session_id, firma_kodu, donem_kodu } = data;
   const args: Row = readJson(toJson({ session_id, firma_kodu, donem_kodu, ...given }));
   const reply = parseJson(writeJson(erp.answerCall(method, args))) as Row & { code: number };
   if (Number(reply.code) === 200) return { state: 'done', reply };
   return { state: 'refused', reply, reasons: reply.errors ?? [reply.msg] };
 };
-const ask = async (method: string, args?: Row): Promise<any> => resultOf(await callServer(method, args));
+const fetchResult = async (method: string, args?: Row): Promise<any> =>
+  resultOf(await callServer(method, args));
 const login = () => {
   data.session_id = String(erp.answerCall('login', { username: 'demo', password: 'demo' }).msg);
 };
 
-async function start(props: DocumentScreenProps & { parameters: Row }, answers: Row = {}, opens: Row = {}) {
-  const told: string[] = [];
+async function openInApp(
+  props: DocumentScreenProps & { parameters: Row },
+  answers: Row = {},
+  screens: Row = {},
+) {
+  const messages: string[] = [];
   const app: AppServices = {
     ...appServices,
     askUser: async (title, text, choices) => {
-      told.push(`${title}: ${text}`);
+      messages.push(`${title}: ${text}`);
       return answers[title] ?? choices?.[0];
     },
-    showMessage: text => void told.push([text].flat().join(' / ')),
-    openScreen: async (screen, given) => opens[screen]?.(given),
-    hasScreen: screen => screen in opens,
+    showMessage: text => void messages.push([text].flat().join(' / ')),
+    openScreen: async (screen, given) => screens[screen]?.(given),
+    hasScreen: screen => screen in screens,
     callServer,
   };
   const setup = createDocumentSetup(props, {
@@ -63,7 +68,7 @@ async function start(props: DocumentScreenProps & { parameters: Row }, answers: 
   });
   const session: DocumentSession = new EditingSession(documentSession, callServer);
   expect((await session.open(openArgumentsOf(setup))).state).toBe('done');
-  const road: DocumentContext = {
+  const context: DocumentContext = {
     setup,
     session,
     app,
@@ -73,7 +78,7 @@ async function start(props: DocumentScreenProps & { parameters: Row }, answers: 
     enteredPayments: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
   };
-  return { road, session, told };
+  return { context, session, messages };
 }
 const invoice = (sifTur = '3', more: Row = {}) => ({
   mod: 'New',
@@ -83,66 +88,82 @@ const invoice = (sifTur = '3', more: Row = {}) => ({
 
 const stock = async (code: string) =>
   (
-    await ask('scf_stokkart_listele', { filters: [{ field: 'stokkartkodu', operator: '=', value: code }] })
+    await fetchResult('scf_stokkart_listele', {
+      filters: [{ field: 'stokkartkodu', operator: '=', value: code }],
+    })
   )[0];
 const account = async (code: string) =>
   (
-    await ask('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
+    await fetchResult('scf_carikart_listele', {
+      filters: [{ field: 'carikartkodu', operator: '=', value: code }],
+    })
   )[0];
 const yes = async () => true;
-const agreed = { saveConfirmation: {}, confirmSave: yes, checkFields: yes, confirmLatestState: yes };
+const withoutQuestions = {
+  saveConfirmation: {},
+  confirmSave: yes,
+  checkFields: yes,
+  confirmLatestState: yes,
+};
 
 beforeAll(() => {
   erp = createErp();
 });
 beforeEach(() => {
-  asked.length = 0;
+  calledMethods.length = 0;
   Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
   login();
 });
 afterEach(() => expect(erp.unknownNames()).toEqual([]));
 
 test('an item is sold, from the account to the list', async () => {
-  const { road, session, told } = await start(invoice(), { 'Rapor ekranına gidilsin mi?': 'Vazgeç' });
+  const { context, session, messages } = await openInApp(invoice(), {
+    'Rapor ekranına gidilsin mi?': 'Vazgeç',
+  });
   const customer = await account('120.009');
-  await changeHeaderField(road, '_key_scf_carikart', customer, { linkedRow: customer });
-  expect(told).toEqual([expect.stringContaining('Cari Kart: Siparişleri yalnız')]);
+  await changeHeaderField(context, '_key_scf_carikart', customer, { linkedRow: customer });
+  expect(messages).toEqual([expect.stringContaining('Cari Kart: Siparişleri yalnız')]);
   const item = await stock('KRT-004');
-  expect(await addScannedCodes(road, 'multi_barcode', [{ no: item.barkodu, miktar: '2' }])).toMatchObject({
+  expect(await addScannedCodes(context, 'multi_barcode', [{ no: item.barkodu, miktar: '2' }])).toMatchObject({
     isAccepted: true,
   });
-  expect(await addScannedCodes(road, 'multi_barcode', [{ no: 'YOK', miktar: '1' }])).toEqual({
+  expect(await addScannedCodes(context, 'multi_barcode', [{ no: 'YOK', miktar: '1' }])).toEqual({
     isAccepted: false,
     reason: 'Barkod bulunamadı: YOK',
   });
   // Scans answer with lines alone; the totals are read when they are looked at.
   await session.rereadRecord();
   const { net } = session.document!;
-  expect(await sendSave(road, (await prepareSave(road, agreed))!)).toMatchObject({ state: 'done' });
-  const [row] = await ask('scf_fatura_listele', { sorts: [{ field: '_key', sorttype: 'DESC' }], limit: 1 });
+  expect(await sendSave(context, (await prepareSave(context, withoutQuestions))!)).toMatchObject({
+    state: 'done',
+  });
+  const [row] = await fetchResult('scf_fatura_listele', {
+    sorts: [{ field: '_key', sorttype: 'DESC' }],
+    limit: 1,
+  });
   expect(row).toMatchObject({ net, __carikartkodu: '120.009' });
 });
 
 test('a stock in sizes takes its quantities from the grid, and the scan itself is gone', async () => {
   const shirt = await stock('OZL-VARYANT');
-  const { m_varyantlar } = await ask('scf_stokkart_getir', { key: shirt._key });
+  const { m_varyantlar } = await fetchResult('scf_stokkart_getir', { key: shirt._key });
   const grid = () => [
     { _key: m_varyantlar[1]._key, miktar: 2, birimfiyati: 190 },
     { _key: m_varyantlar[4]._key, miktar: 3, birimfiyati: 190 },
   ];
-  const { road, session } = await start(invoice(), {}, { Scf2300Varyant: grid });
-  await addScannedCodes(road, 'multi_barcode', [{ no: shirt.barkodu, miktar: '1' }]);
+  const { context, session } = await openInApp(invoice(), {}, { Scf2300Varyant: grid });
+  await addScannedCodes(context, 'multi_barcode', [{ no: shirt.barkodu, miktar: '1' }]);
   expect(session.lines.map(line => [Number(line.miktar), line.m_varyantlar.length])).toEqual([[5, 2]]);
 });
 
 test('extra materials come when they are wanted, picked stocks and services too', async () => {
-  const { road, session } = await start(invoice(), { 'Ek Malzemeler!': 'Evet' });
-  await addScannedCodes(road, 'multi_barcode', [{ no: (await stock('OZL-EK')).barkodu, miktar: '1' }]);
+  const { context, session } = await openInApp(invoice(), { 'Ek Malzemeler!': 'Evet' });
+  await addScannedCodes(context, 'multi_barcode', [{ no: (await stock('OZL-EK')).barkodu, miktar: '1' }]);
   expect(session.lines).toHaveLength(2);
-  const [service] = await ask('scf_hizmetkart_listele', { limit: 1 });
-  await addPickedRows(road, [{ ...(await stock('KRT-007')), selectedMiktar: '4' }, service]);
+  const [service] = await fetchResult('scf_hizmetkart_listele', { limit: 1 });
+  await addPickedRows(context, [{ ...(await stock('KRT-007')), selectedMiktar: '4' }, service]);
   expect(session.lines.map(line => line.kalemturu)).toEqual(['MLZM', 'MLZM', 'MLZM', 'HZMT']);
-  await deleteLine(road, session.state.lineIds[0]!);
+  await deleteLine(context, session.state.lineIds[0]!);
   expect(session.lines.map(line => Number(line.miktar))).toEqual([1, 4, 1]);
 });
 
@@ -160,38 +181,38 @@ test.each<[ActionKey, string, string]>([
 ])('"%s" into %s %s finds something and takes it', async (key, sifType, sifTur) => {
   const pick = async ({ screenName, filterScreenParameter: filters, defaultParam: params }: Row) => {
     const method = methodOfList(screenName.replace('Functional', ''))!;
-    return (await ask(method, { filters, params })).slice(0, 1);
+    return (await fetchResult(method, { filters, params })).slice(0, 1);
   };
   const screens = ['Scf2200', 'Scf2210', 'Scf2250', 'Scf2260', 'Scf2270', 'Scf2500', 'Scf2510Functional'];
-  const { road, session, told } = await start(
+  const { context, session, messages } = await openInApp(
     { mod: 'New', parameters: { sifType, sifTur } },
     {},
     Object.fromEntries(screens.map(screen => [screen, pick])),
   );
-  await selectAndTransfer(road, key);
+  await selectAndTransfer(context, key);
   // An older one can be in dollars.
-  const said = told.filter(text => !/^Döviz Kuru/.test(text));
+  const said = messages.filter(text => !/^Döviz Kuru/.test(text));
   expect(said).toEqual([expect.stringMatching(/^Eklendi: \d+ satır$/)]);
   expect(session.lines.length).toBeGreaterThan(0);
 });
 
 test('promotion, withholding and a plan for the lines', async () => {
-  const { road, session } = await start(invoice('2'));
-  await addScannedCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
-  const [offer] = (await fetchPromotions(road))!;
-  await applyPromotion(road, offer!, { [String(offer!.hediyestokdetails[0]!._key)]: '1' });
+  const { context, session } = await openInApp(invoice('2'));
+  await addScannedCodes(context, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
+  const [offer] = (await fetchPromotions(context))!;
+  await applyPromotion(context, offer!, { [String(offer!.hediyestokdetails[0]!._key)]: '1' });
   expect(session.lines).toHaveLength(2);
-  await removePromotion(road, session.state.lineIds[0]!);
+  await removePromotion(context, session.state.lineIds[0]!);
   expect(session.lines).toHaveLength(1);
-  const [plan] = (await ask('scf_odeme_plani_listele', { limit: 1 })) ?? [];
-  expect(await changePaymentPlan(road, plan._key)).toBe(true);
+  const [plan] = (await fetchResult('scf_odeme_plani_listele', { limit: 1 })) ?? [];
+  expect(await changePaymentPlan(context, plan._key)).toBe(true);
   expect(session.lines[0]!._key_scf_odeme_plani._key).toBe(plan._key);
 
-  const purchase = await start(invoice('1'));
-  await addScannedCodes(purchase.road, 'multi_barcode', [
+  const purchase = await openInApp(invoice('1'));
+  await addScannedCodes(purchase.context, 'multi_barcode', [
     { no: (await stock('KRT-001')).barkodu, miktar: '1' },
   ]);
-  await offerWithholding(purchase.road);
+  await offerWithholding(purchase.context);
   expect(Number(purchase.session.document!.stopajyuzde)).toBe(20);
 });
 
@@ -199,16 +220,16 @@ describe('between two entries', () => {
   beforeEach(() => jest.useFakeTimers());
   afterEach(() => jest.useRealTimers());
   /** What stands over the lines a moment after twelve notebooks have been scanned. */
-  async function afterScan(par: Row = {}) {
-    const { road, session, told } = await start(invoice('2'));
-    road.setup.parameter = name => par[name] ?? String(parameters[name] ?? '');
-    const overview = new DocumentOverview(road);
+  async function afterScanning(par: Row = {}) {
+    const { context, session, messages } = await openInApp(invoice('2'));
+    context.setup.parameter = name => par[name] ?? String(parameters[name] ?? '');
+    const overview = new DocumentOverview(context);
     session.observableState.watch(() => overview.update());
     overview.areLinesScanned = true;
-    told.length = 0;
-    await addScannedCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
+    messages.length = 0;
+    await addScannedCodes(context, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
     await jest.advanceTimersByTimeAsync(1000);
-    return { road, session, overview, told };
+    return { context, session, overview, messages };
   }
 
   test.each([
@@ -216,17 +237,20 @@ describe('between two entries', () => {
     ['stays unknown to a company that offers none', { 'scf.sif.promosyon.otomatik': 'H' }, 0],
     ['stays unknown where codes aren’t checked', { 'scf.sif.barkod.promosyonkontrol': 'H' }, 0],
   ])('a promotion that fits %s', async (_, par, count) => {
-    const { overview, told } = await afterScan(par);
+    const { overview, messages } = await afterScanning(par);
     await jest.advanceTimersByTimeAsync(5000);
     // Asked once in a pause, however long it is.
-    expect(asked.filter(method => method === 'tsifm_promosyon_listele')).toHaveLength(count);
-    expect([overview.promotions.get().length, told.filter(text => text.includes('?'))]).toEqual([count, []]);
+    expect(calledMethods.filter(method => method === 'tsifm_promosyon_listele')).toHaveLength(count);
+    expect([overview.promotions.get().length, messages.filter(text => text.includes('?'))]).toEqual([
+      count,
+      [],
+    ]);
   });
 
   test('the total is the server’s, with its currency, also after a discount on all of it', async () => {
-    const before = asked.length;
-    const reads = () => asked.slice(before).filter(method => method === 'tsifm_getir').length;
-    const { session, overview } = await afterScan();
+    const before = calledMethods.length;
+    const reads = () => calledMethods.slice(before).filter(method => method === 'tsifm_getir').length;
+    const { session, overview } = await afterScanning();
     expect(overview.total.get()).toEqual({ net: '456', currency: 'TL' });
     // Nothing but the opening: the lines tell it, and codes needn't share the line with 600 of them.
     expect(reads()).toBe(1);
@@ -238,26 +262,26 @@ describe('between two entries', () => {
     // 12 × 38,00 with VAT, less a tenth
     expect(overview.total.get()).toEqual({ net: '410.4000000000', currency: 'TL' });
     expect(reads()).toBe(2);
-    const dollars = (await ask('sis_doviz_listele')).find((row: Row) => row.adi === 'USD');
+    const dollars = (await fetchResult('sis_doviz_listele')).find((row: Row) => row.adi === 'USD');
     await session.changeHeader('_key_sis_doviz', dollars._key);
     expect(overview.total.get()).toMatchObject({ net: session.document!.net, currency: 'USD' });
   });
 });
 
 test('a lost document is built up again as it was, with its prices, changes and the order behind it', async () => {
-  const first = await start(invoice());
+  const first = await openInApp(invoice());
   const { session } = first;
-  const { filters } = sourceListFor(first.road.setup, 'siparisfisi', undefined)!;
-  const [order] = await ask('scf_siparis_listele', { filters });
+  const { filters } = sourceListFor(first.context.setup, 'siparisfisi', undefined)!;
+  const [order] = await fetchResult('scf_siparis_listele', { filters });
   const customer = await account(order.__carikartkodu);
-  await changeHeaderField(first.road, '_key_scf_carikart', customer, { linkedRow: customer });
-  await sendTransfer(first.road, [String(order._key)], 'siparisfisi');
+  await changeHeaderField(first.context, '_key_scf_carikart', customer, { linkedRow: customer });
+  await sendTransfer(first.context, [String(order._key)], 'siparisfisi');
   const ordered = session.lines.length;
   for (const code of ['KRT-001', 'OZL-SERI', 'KRT-004']) {
     const { barkodu } = await stock(code);
-    await addScannedCodes(first.road, 'multi_barcode', [{ no: barkodu, miktar: '3' }]);
+    await addScannedCodes(first.context, 'multi_barcode', [{ no: barkodu, miktar: '3' }]);
   }
-  await addScannedCodes(first.road, 'multi_serial', [{ no: 'BO20261002', miktar: '1', turu: 'S' }]);
+  await addScannedCodes(first.context, 'multi_serial', [{ no: 'BO20261002', miktar: '1', turu: 'S' }]);
   const [gone, , , priced] = session.state.lineIds;
   await session.deleteLine(gone!);
   const line = session.editLine(priced ?? session.state.lineIds.at(-1)!);
@@ -284,7 +308,7 @@ test('a lost document is built up again as it was, with its prices, changes and 
   // As after a killed app: all that is left is text.
   const journal = parseJson(toJson(session.editLog)) as EditLog;
   login();
-  const second = await start(invoice());
+  const second = await openInApp(invoice());
   expect(await second.session.rebuildInNewSession(journal)).toEqual({
     refusedSteps: [],
     missingLineNames: [],
@@ -296,15 +320,15 @@ test('a lost document is built up again as it was, with its prices, changes and 
 });
 
 test('a copied invoice is built up again as well', async () => {
-  const [row] = await ask('scf_fatura_listele', {
+  const [row] = await fetchResult('scf_fatura_listele', {
     filters: [{ field: 'turu', operator: '=', value: '3' }],
     limit: 1,
   });
-  const copied = await start(invoice('3', { mod: 'Modify', isDataCopy: true, data: row }));
+  const copied = await openInApp(invoice('3', { mod: 'Modify', isDataCopy: true, data: row }));
   const [first] = copied.session.state.lineIds;
   await copied.session.changeLine(first!, 'miktar', '7');
   login();
-  const { session } = await start(invoice());
+  const { session } = await openInApp(invoice());
   expect(await session.rebuildInNewSession(copied.session.editLog)).toEqual({
     refusedSteps: [],
     missingLineNames: [],
@@ -321,12 +345,12 @@ test.each<[string, string, boolean, string | undefined, string[]]>([
   ['the day’s rates count', 'Tamam', false, undefined, [DOLLAR, DOLLAR, DOLLAR, EURO]],
   ['or those of before', 'Vazgeç', false, undefined, ['40.8828', '40.8828', '40.8828', '47.7296']],
 ])('a new date: %s', async (_, answer, isAgreed, typed, expected) => {
-  const { road, session } = await start(invoice(), { 'Döviz Kuru Değişikliği!': answer });
-  await changeHeaderField(road, '_key_sis_doviz', '1835');
-  if (isAgreed) await changeHeaderField(road, 'dovizkuru', '42');
-  const items: Row[] = await ask('scf_stokkart_listele', { limit: 3 });
+  const { context, session } = await openInApp(invoice(), { 'Döviz Kuru Değişikliği!': answer });
+  await changeHeaderField(context, '_key_sis_doviz', '1835');
+  if (isAgreed) await changeHeaderField(context, 'dovizkuru', '42');
+  const items: Row[] = await fetchResult('scf_stokkart_listele', { limit: 3 });
   await addPickedRows(
-    road,
+    context,
     items.map(item => ({ ...item, selectedMiktar: '1' })),
   );
   const [first, second, third] = session.state.lineIds as [number, number, number];
@@ -337,8 +361,8 @@ test.each<[string, string, boolean, string | undefined, string[]]>([
   if (isAgreed) await session.changeLine(third, 'dovizkuru', '50');
   const order = new ChangeQueue(new ScanQueue(async () => true));
   await Promise.all([
-    order.enqueue(1, () => changeHeaderField(road, 'tarih', '2026-03-02')),
-    typed && order.enqueue(2, () => changeHeaderField(road, 'dovizkuru', typed)),
+    order.enqueue(1, () => changeHeaderField(context, 'tarih', '2026-03-02')),
+    typed && order.enqueue(2, () => changeHeaderField(context, 'dovizkuru', typed)),
   ]);
   const rates = [session.document!, ...session.lines].map(({ dovizkuru }) => String(Number(dovizkuru)));
   expect(rates).toEqual(expected);
@@ -349,18 +373,18 @@ test.each([
   ['the agreed rate goes with them', 'Vazgeç', ['42', '42', '42']],
   ['the day’s rate counts', 'Tamam', ['40.7904', '40.7904', '40.7904']],
 ])('the document gets the currency of its lines: %s', async (_, answer, expected) => {
-  const { road, session } = await start(invoice(), { 'Döviz Kuru Değişikliği!': answer });
-  await changeHeaderField(road, 'tarih', '2026-03-02');
-  const items: Row[] = await ask('scf_stokkart_listele', { limit: 2 });
+  const { context, session } = await openInApp(invoice(), { 'Döviz Kuru Değişikliği!': answer });
+  await changeHeaderField(context, 'tarih', '2026-03-02');
+  const items: Row[] = await fetchResult('scf_stokkart_listele', { limit: 2 });
   await addPickedRows(
-    road,
+    context,
     items.map(item => ({ ...item, selectedMiktar: '1' })),
   );
   for (const id of session.state.lineIds) {
     await session.changeLine(id, '_key_sis_doviz', '1835');
     await session.changeLine(id, 'dovizkuru', '42');
   }
-  await changeHeaderField(road, '_key_sis_doviz', '1835');
+  await changeHeaderField(context, '_key_sis_doviz', '1835');
   const rates = [session.document!, ...session.lines].map(({ dovizkuru }) => String(Number(dovizkuru)));
   expect(rates).toEqual(expected);
 });

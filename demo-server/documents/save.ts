@@ -5,20 +5,20 @@ import { keyOf } from '../json.ts';
 import { nextNumber } from '../screenTemplates.ts';
 import { rateOf } from '../system/company.ts';
 import { parameter } from '../system/parameters.ts';
-import { big, written } from './compute.ts';
-import { isPurchase, type Kind, kinds, movement, sub } from './kinds.ts';
-import { carriedOn, openAmount, returnedOf, soldLines } from './ledger.ts';
-import { endSession, findSession, type Session, total, warehouseOf } from './openDocuments.ts';
+import { big, toDecimal } from './compute.ts';
+import { isPurchase, kinds, type StoredKind, stockDirection, subKindOf } from './kinds.ts';
+import { openQuantity, returnedQuantities, soldLineKeys, transferredQuantities } from './ledger.ts';
+import { endSession, findSession, type Session, updateTotals, warehouseOf } from './openDocuments.ts';
 
-const text = (value: ReturnType<typeof big>) => value.round(2).toString().replace('.', ',');
+const formatQuantity = (value: ReturnType<typeof big>) => value.round(2).toString().replace('.', ',');
 
 function detailErrors({ doc, kind, turu }: Session, { db }: CallContext): string[] {
   return doc.m_kalemler.flatMap((line: Row, i: number) => {
     const sum = (rows: Row[]) => rows.reduce((all, row) => all.plus(big(row.miktar)), big(0));
-    const card = db.find(line[kind.card]);
+    const card = db.find(line[kind.cardField]);
     if (line.varyantlistok && !sum(line.m_varyantlar).eq(big(line.anamiktar)))
       return [`${i + 1}. satırda varyant miktarları satır miktarına eşit değil.`];
-    if (['S', 'L'].includes(card?.takip) && movement(kind, turu) && !line._key_scf_irsaliye_kalemi)
+    if (['S', 'L'].includes(card?.takip) && stockDirection(kind, turu) && !line._key_scf_irsaliye_kalemi)
       if (!sum(line.m_seriler).eq(big(line.anamiktar)))
         return [`${card!.aciklama} için ${card!.takip === 'S' ? 'seri' : 'lot'} numaraları eksik.`];
     return [];
@@ -27,11 +27,11 @@ function detailErrors({ doc, kind, turu }: Session, { db }: CallContext): string
 
 /** Goods that the warehouse doesn't hold can't leave it. What this document took before it was opened counts as there. */
 function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallContext): string[] {
-  if (movement(kind, turu) >= 0 || parameter(db, 'scf.stok.eksiyedusme') === 'E') return [];
+  if (stockDirection(kind, turu) >= 0 || parameter(db, 'scf.stok.eksiyedusme') === 'E') return [];
   const leaving = new Map<string, Row[]>();
   for (const line of doc.m_kalemler) {
     if (line.kalemturu === 'HZMT' || line._key_scf_irsaliye_kalemi) continue;
-    const place = `${line[kind.card]} ${line[kind.warehouse]}`;
+    const place = `${line[kind.cardField]} ${line[kind.warehouseField]}`;
     leaving.set(place, [...(leaving.get(place) ?? []), line]);
   }
   const there = new Map<string, ReturnType<typeof big>>();
@@ -43,9 +43,11 @@ function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallC
   return [...leaving].flatMap(([place, lines]) => {
     const held = there.get(place) ?? big(0);
     const wanted = lines.reduce<Big>((sum, line) => sum.plus(big(line.anamiktar)), big(0));
-    const name = db.find(lines[0]![kind.card])?.aciklama;
+    const name = db.find(lines[0]![kind.cardField])?.aciklama;
     return wanted.gt(held)
-      ? [`${name}: depoda yeterli miktar yok. Mevcut: ${text(held)}, istenen: ${text(wanted)}`]
+      ? [
+          `${name}: depoda yeterli miktar yok. Mevcut: ${formatQuantity(held)}, istenen: ${formatQuantity(wanted)}`,
+        ]
       : [];
   });
 }
@@ -54,14 +56,14 @@ function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallC
 function orderErrors({ doc, kind, turu, stored }: Session, { db }: CallContext): string[] {
   const side = isPurchase(kind, turu) ? 'alim' : 'satis';
   if (parameter(db, `scf.siparis.bekleyenmiktar${side}kontrol`) !== '3') return [];
-  const carried = carriedOn(db);
+  const carried = transferredQuantities(db);
   for (const line of doc.m_kalemler) {
     const order = db.find(line._key_scf_siparis_kalemi);
     if (!order) continue;
     const before = stored?.m_kalemler.find((row: Row) => row._key === line._key);
-    const open = openAmount(order, kinds.SIP, carried).plus(big(before?.anamiktar));
+    const open = openQuantity(order, kinds.SIP, carried).plus(big(before?.anamiktar));
     if (big(line.anamiktar).lte(open)) continue;
-    const name = db.find(line[kind.card])?.aciklama;
+    const name = db.find(line[kind.cardField])?.aciklama;
     const whose = side === 'alim' ? 'Alımlarda' : 'Satışlarda';
     return ['Bekleyen miktar aşıldı.', `${whose} girilen miktar, bekleyen miktardan büyük olamaz! (${name})`];
   }
@@ -70,15 +72,17 @@ function orderErrors({ doc, kind, turu, stored }: Session, { db }: CallContext):
 
 /** Nothing comes back twice. */
 function returnErrors({ doc, kind, stored }: Session, { db }: CallContext): string[] {
-  const returned = returnedOf(db, stored);
+  const returned = returnedQuantities(db, stored);
   return doc.m_kalemler.flatMap((line: Row) =>
-    soldLines(line).flatMap(key => {
+    soldLineKeys(line).flatMap(key => {
       const back = (returned.get(key) ?? big(0)).plus(big(line.anamiktar));
       returned.set(key, back);
       const sold = big(db.find(key)?.anamiktar);
-      const name = db.find(line[kind.card])?.aciklama;
+      const name = db.find(line[kind.cardField])?.aciklama;
       return back.gt(sold)
-        ? [`${name}: satılandan fazlası iade edilemez. Satılan: ${text(sold)}, iade: ${text(back)}`]
+        ? [
+            `${name}: satılandan fazlası iade edilemez. Satılan: ${formatQuantity(sold)}, iade: ${formatQuantity(back)}`,
+          ]
         : [];
     }),
   );
@@ -87,7 +91,7 @@ function returnErrors({ doc, kind, stored }: Session, { db }: CallContext): stri
 function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallContext): string[] {
   const account = db.find(doc._key_scf_carikart);
   const limit = big(account?.risklimiti);
-  if (kind.type !== 'FAT' || sub(kind, turu)?.group !== 'borc' || limit.eq(0)) return [];
+  if (kind.type !== 'FAT' || subKindOf(kind, turu)?.group !== 'borc' || limit.eq(0)) return [];
   const before = ledger('cari')
     .filter(
       row =>
@@ -96,14 +100,17 @@ function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallCo
     .reduce((sum, row) => sum.plus(big(row.borc)).minus(big(row.alacak)), big(0));
   const owed = before.plus(big(doc.net).times(big(doc.dovizkuru || 1)));
   return owed.gt(limit)
-    ? [`${account!.unvan} risk limitini aşıyor. Limit: ${text(limit)}, bakiye: ${text(owed)}`]
+    ? [
+        `${account!.unvan} risk limitini aşıyor. Limit: ${formatQuantity(limit)}, bakiye: ${formatQuantity(owed)}`,
+      ]
     : [];
 }
 
 /** Gives the document its own numbers. One that was taken in the meantime becomes the next free one. */
-export function takeNumbers({ doc, kind, turu, stored }: Session, ctx: CallContext): string[] {
-  const side = kind.subKinds.filter(one => one.side === sub(kind, turu)?.side).map(one => one.turu);
-  const own = isPurchase(kind, turu) && kind.number === 'belgeno2' ? ['fisno'] : ['fisno', kind.number];
+export function assignNumbers({ doc, kind, turu, stored }: Session, ctx: CallContext): string[] {
+  const side = kind.subKinds.filter(one => one.side === subKindOf(kind, turu)?.side).map(one => one.turu);
+  const own =
+    isPurchase(kind, turu) && kind.numberField === 'belgeno2' ? ['fisno'] : ['fisno', kind.numberField];
   const warnings: string[] = [];
   for (const name of new Set(own)) {
     const typed = String(doc[name] ?? '');
@@ -129,7 +136,7 @@ function removeDispatchLines(keys: bigint[], { db }: CallContext) {
 }
 
 /** Writes the row; its lines know the document they stand in. */
-export function store(kind: Kind, doc: Row, stored: Row | undefined, ctx: CallContext): Row {
+export function storeDocument(kind: StoredKind, doc: Row, stored: Row | undefined, ctx: CallContext): Row {
   const row = stored
     ? Object.assign(stored, doc, { _key: stored._key, _date: `${ctx.today()} ${timeOf(ctx.now())}` })
     : ctx.db.add(kind.table, { ...doc, _user: ctx.user._key });
@@ -139,12 +146,12 @@ export function store(kind: Kind, doc: Row, stored: Row | undefined, ctx: CallCo
 }
 
 /** Serials and lots that nobody knew before their goods came in. */
-function addNumbers(session: Session, { db, user, today }: CallContext) {
+function addSerialsAndLots(session: Session, { db, user, today }: CallContext) {
   const { doc, kind, turu } = session;
-  if (movement(kind, turu) <= 0) return;
+  if (stockDirection(kind, turu) <= 0) return;
   for (const line of doc.m_kalemler)
     for (const { numarasi } of line.m_seriler) {
-      const { _key, takip } = db.find(line[kind.card])!;
+      const { _key, takip } = db.find(line[kind.cardField])!;
       const isIt = (row: Row) => row._key_kalemturu === _key && row.numarasi === numarasi;
       if (db.table('scf_serilot').some(isIt)) continue;
       const place = { _key_kalemturu: _key, _key_sis_depo: warehouseOf(session) };
@@ -160,10 +167,10 @@ function addNumbers(session: Session, { db, user, today }: CallContext) {
     }
 }
 
-function save(session: Session, given: unknown, ctx: CallContext): Reply {
+function saveDocument(session: Session, given: unknown, ctx: CallContext): Reply {
   const { doc, kind, stored } = session;
   const params: Row = given && typeof given === 'object' ? given : {};
-  total(session);
+  updateTotals(session);
   if (!doc.m_kalemler.length) throw refusal(`${kind.title} kalemsiz kaydedilemez.`);
   const place = ctx.db.find(warehouseOf(session));
   if (place?.islem === 'f') throw refusal(`${place.depoadi} için işlem yapma yetkiniz yok.`);
@@ -172,14 +179,14 @@ function save(session: Session, given: unknown, ctx: CallContext): Reply {
     if (errors.length) throw refusal(...errors);
   }
   // The report of a past day has gone out without this invoice.
-  const late =
+  const isReported =
     kind.type === 'FAT' && ['2', '3'].includes(String(doc.efaturasenaryosu)) && doc.tarih < ctx.today();
-  if (late && !stored && !params.earsivrapor) {
+  if (isReported && !stored && !params.earsivrapor) {
     const question = 'Bu tarihin e-arşiv raporu gönderilmiş. Fatura yine de kaydedilsin mi?';
     return { code: 202, msg: '', errors: [], s_warnings: [{ earsivrapor: question }] };
   }
 
-  const warnings = takeNumbers(session, ctx);
+  const warnings = assignNumbers(session, ctx);
   if (Array.isArray(params._odemeler))
     doc.m_odemeler = params._odemeler.map((row: Row) => ({
       ...row,
@@ -187,7 +194,7 @@ function save(session: Session, given: unknown, ctx: CallContext): Reply {
       _key_sis_doviz: keyOf(row._key_sis_doviz),
       // A plan's box counts in the document's currency, a cash box in its own.
       kur: keyOf(row._key_scf_odeme_plani) ? doc.dovizkuru : rateOf(ctx.db, row._key_sis_doviz, doc.tarih),
-      tutar: written(big(row.tutar)),
+      tutar: toDecimal(big(row.tutar)),
       // What is left open is written down, but nobody has paid it.
       open: ctx.db.find(row._key_scf_odeme_plani)?.ilksatirodemetipi === 'A',
     }));
@@ -195,9 +202,9 @@ function save(session: Session, given: unknown, ctx: CallContext): Reply {
   // It waits in the box that e-documents are sent from.
   if (!stored && kind.type === 'FAT') doc.efaturahazirlanacak = 't';
   if (!stored && kind.type === 'IRS') Object.assign(doc, { eirsaliyehazirlanacak: 't', eirsaliyecevap: 'f' });
-  const row = store(kind, doc, stored, ctx);
-  addNumbers(session, ctx);
-  removeDispatchLines(session.gone, ctx);
+  const row = storeDocument(kind, doc, stored, ctx);
+  addSerialsAndLots(session, ctx);
+  removeDispatchLines(session.dispatchLinesToRemove, ctx);
   endSession(session, ctx);
   return {
     key: row._key,
@@ -207,9 +214,9 @@ function save(session: Session, given: unknown, ctx: CallContext): Reply {
   };
 }
 
-export function finish(args: Row, ctx: CallContext): Reply {
+export function saveOrDiscard(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
-  if (args.islem_tipi === 'tsifm_save') return save(session, args.params, ctx);
+  if (args.islem_tipi === 'tsifm_save') return saveDocument(session, args.params, ctx);
   if (args.islem_tipi !== 'tsifm_forget') throw refusal(`Bilinmeyen işlem: ${args.islem_tipi}`);
   endSession(session, ctx);
   return { msg: 'Belge kaydedilmeden kapatıldı.' };

@@ -2,12 +2,19 @@
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter } from '../system/parameters.ts';
-import { findCode, unitOf, variantOf } from './cards.ts';
-import { big, written } from './compute.ts';
-import { lineAt, newLine, sumDetails } from './documentLines.ts';
-import { isPurchase, movement } from './kinds.ts';
-import { findSession, readNumber, recompute, type Session, showLines, total } from './openDocuments.ts';
-import { orderOfCode, takeOrder } from './transfer.ts';
+import { findCode, findVariantByCode, unitOf } from './cards.ts';
+import { big, toDecimal } from './compute.ts';
+import { createLine, requireLine, setQuantityFromDetails } from './documentLines.ts';
+import { isPurchase, stockDirection } from './kinds.ts';
+import {
+  findSession,
+  linesForReply,
+  recomputeLine,
+  requireNumber,
+  type Session,
+  updateTotals,
+} from './openDocuments.ts';
+import { findOrderByCode, takeOrder } from './transfer.ts';
 
 /** A question about materials that belong to a stock just added. */
 function extraQuestions(db: CallContext['db'], stocks: bigint[]): Row[] {
@@ -21,42 +28,42 @@ function extraQuestions(db: CallContext['db'], stocks: bigint[]): Row[] {
 }
 
 /** It came from elsewhere, or has earned something. */
-const linked = (row: Row): boolean =>
+const isLinked = (row: Row): boolean =>
   !!row._key_scf_promosyon ||
   Object.entries(row).some(([name, value]) => value && /^_key_scf_\w+_kalemi(_iade)?$/.test(name));
 
 /** Free lines of the same stock and unit grow; a line that came from elsewhere stays what it is. */
-function addAmount(
+function addQuantity(
   session: Session,
   card: Row,
   unit: Row,
-  amount: string,
+  quantity: string,
   code: string,
   ctx: CallContext,
 ): bigint | undefined {
   const { doc, kind } = session;
-  const apart = parameter(ctx.db, 'scf.sif.farklibarkodokutuncastokayir') === 'E';
+  const splitsByBarcode = parameter(ctx.db, 'scf.sif.farklibarkodokutuncastokayir') === 'E';
   const line = doc.m_kalemler.find(
     (row: Row) =>
-      row[kind.card] === card._key &&
-      row[kind.unit] === unit._key &&
-      !linked(row) &&
+      row[kind.cardField] === card._key &&
+      row[kind.unitField] === unit._key &&
+      !isLinked(row) &&
       !row.m_varyantlar.length &&
       !row.m_seriler.length &&
-      (!apart || row.barkodListesi.includes(code)),
+      (!splitsByBarcode || row.barkodListesi.includes(code)),
   );
   if (!line) {
-    if (big(amount).lte(0)) return undefined;
-    const row = newLine(session, card, unit._key, ctx);
-    row.miktar = written(big(amount));
+    if (big(quantity).lte(0)) return undefined;
+    const row = createLine(session, card, unit._key, ctx);
+    row.miktar = toDecimal(big(quantity));
     row.barkodListesi = code ? [code] : [];
     row.varyantlistok = card.m_varyantlar?.length ? 1 : 0;
-    doc.m_kalemler.push(recompute(session, row, 'miktar', ctx));
+    doc.m_kalemler.push(recomputeLine(session, row, 'miktar', ctx));
     return card._key;
   }
-  line.miktar = written(big(line.miktar).plus(big(amount)));
+  line.miktar = toDecimal(big(line.miktar).plus(big(quantity)));
   if (code && !line.barkodListesi.includes(code)) line.barkodListesi.push(code);
-  recompute(session, line, 'miktar', ctx);
+  recomputeLine(session, line, 'miktar', ctx);
   if (big(line.miktar).lte(0)) doc.m_kalemler = doc.m_kalemler.filter((row: Row) => row !== line);
   return undefined;
 }
@@ -66,32 +73,32 @@ function addVariant(
   session: Session,
   card: Row,
   variant: Row,
-  amount: string,
+  quantity: string,
   code: string,
   ctx: CallContext,
 ): bigint | undefined {
   const { doc, kind } = session;
-  const isOut = big(amount).lt(0);
+  const isOut = big(quantity).lt(0);
   let line = doc.m_kalemler.find(
-    (row: Row) => row[kind.card] === card._key && row.m_varyantlar.length && (isOut || !linked(row)),
+    (row: Row) => row[kind.cardField] === card._key && row.m_varyantlar.length && (isOut || !isLinked(row)),
   );
   const isNew = !line;
   if (!line) {
-    line = newLine(session, card, 0n, ctx);
+    line = createLine(session, card, 0n, ctx);
     line.varyantlistok = 1;
     doc.m_kalemler.push(line);
   }
   const row = line.m_varyantlar.find((one: Row) => one._key_varyant === variant._key);
-  if (row) row.miktar = written(big(row.miktar).plus(big(amount)));
+  if (row) row.miktar = toDecimal(big(row.miktar).plus(big(quantity)));
   else
     line.m_varyantlar.push({
       _key: ctx.db.nextKey(),
       _key_varyant: variant._key,
-      miktar: written(big(amount)),
+      miktar: toDecimal(big(quantity)),
       birimfiyati: line.birimfiyati,
     });
   if (!line.barkodListesi.includes(code)) line.barkodListesi.push(code);
-  sumDetails(session, line, ctx);
+  setQuantityFromDetails(session, line, ctx);
   return isNew ? card._key : undefined;
 }
 
@@ -103,32 +110,33 @@ function addSerial(session: Session, row: Row, index: unknown, ctx: CallContext)
   const known = db
     .table('scf_serilot')
     .find(one => (keyOf(row.serilot_key) ? one._key === keyOf(row.serilot_key) : one.numarasi === number));
-  const given = index === null || index === undefined || index === '' ? undefined : lineAt(session, index);
-  const stock = given?.[kind.card] ?? known?._key_kalemturu;
+  const given =
+    index === null || index === undefined || index === '' ? undefined : requireLine(session, index);
+  const stock = given?.[kind.cardField] ?? known?._key_kalemturu;
   const card = db.find(stock);
   const isLot = row.turu === 'L';
-  if (!card || (!known && !isPurchase(kind, turu) && movement(kind, turu) <= 0))
+  if (!card || (!known && !isPurchase(kind, turu) && stockDirection(kind, turu) <= 0))
     return `Numara bulunamadı: ${number}`;
   if (known?._key_kalemturu && known._key_kalemturu !== stock) return `${number} başka bir stoğa ait.`;
   if (card.takip !== (isLot ? 'L' : 'S')) return `${card.aciklama} ${isLot ? 'lot' : 'seri'} takipli değil.`;
-  let line: Row = given ?? doc.m_kalemler.find((one: Row) => one[kind.card] === stock);
+  let line: Row = given ?? doc.m_kalemler.find((one: Row) => one[kind.cardField] === stock);
   if (!line) {
-    line = newLine(session, card, 0n, ctx);
+    line = createLine(session, card, 0n, ctx);
     doc.m_kalemler.push(line);
   }
-  const amount = isLot ? written(readNumber(row.miktar)) : written(big(1));
-  const there = line.m_seriler.find((one: Row) => one.numarasi === number);
-  if (there && !isLot) return `${number} zaten eklenmiş.`;
-  if (there) there.miktar = written(big(there.miktar).plus(big(amount)));
+  const quantity = isLot ? toDecimal(requireNumber(row.miktar)) : toDecimal(big(1));
+  const existing = line.m_seriler.find((one: Row) => one.numarasi === number);
+  if (existing && !isLot) return `${number} zaten eklenmiş.`;
+  if (existing) existing.miktar = toDecimal(big(existing.miktar).plus(big(quantity)));
   else
     line.m_seriler.push({
       _key: db.nextKey(),
       _key_scf_serilot: known?._key ?? 0n,
       numarasi: number,
       turu: isLot ? 'L' : 'S',
-      miktar: amount,
+      miktar: quantity,
     });
-  sumDetails(session, line, ctx);
+  setQuantityFromDetails(session, line, ctx);
   return undefined;
 }
 
@@ -160,7 +168,7 @@ export function serialRange({ start, end, check_digit, sonhaneolustur }: Row): s
   });
 }
 
-export function scan(args: Row, ctx: CallContext): Reply {
+export function addScannedCodes(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
   const params: Row = args.params && typeof args.params === 'object' ? args.params : {};
@@ -169,29 +177,30 @@ export function scan(args: Row, ctx: CallContext): Reply {
   const errors: string[] = [];
   const questions: Row[] = [];
   const added: bigint[] = [];
-  let taken = 0;
-  const note = (error: string | undefined) => (error ? errors.push(error) : taken++);
+  let acceptedCount = 0;
+  const countOrReport = (error: string | undefined) => (error ? errors.push(error) : acceptedCount++);
 
-  if (params.yenikalemekle === true && keyOf(params._key)) note(takeOrder(session, keyOf(params._key), ctx));
+  if (params.yenikalemekle === true && keyOf(params._key))
+    countOrReport(takeOrder(session, keyOf(params._key), ctx));
   else if (kind === 'serial_interval')
     for (const no of serialRange(rows[0] ?? {}))
-      note(addSerial(session, { no, turu: 'S' }, args.kalem_index, ctx));
+      countOrReport(addSerial(session, { no, turu: 'S' }, args.kalem_index, ctx));
   else if (kind === 'multi_serial')
-    for (const row of rows) note(addSerial(session, row, args.kalem_index, ctx));
+    for (const row of rows) countOrReport(addSerial(session, row, args.kalem_index, ctx));
   else
     for (const row of rows) {
       let code = String(row.no ?? '').trim();
       // A tracking code holds the item's number behind "01".
       if (kind.startsWith('tbs_')) code = /^01(\d{14})/.exec(code)?.[1]?.replace(/^0/, '') ?? code;
       const amount = String(row.miktar || 1);
-      readNumber(amount);
-      const variant = variantOf(db, code);
+      requireNumber(amount);
+      const variant = findVariantByCode(db, code);
       const found = variant ? undefined : findCode(db, code);
-      const order = !variant && !found ? orderOfCode(session, code, ctx) : undefined;
+      const order = !variant && !found ? findOrderByCode(session, code, ctx) : undefined;
       if (variant) added.push(addVariant(session, variant.card, variant.variant, amount, code, ctx) ?? 0n);
       else if (found) {
-        const many = found.amount ? big(found.amount).times(big(amount)).toFixed() : amount;
-        added.push(addAmount(session, found.card, found.unit ?? unitOf(found.card), many, code, ctx) ?? 0n);
+        const many = found.quantity ? big(found.quantity).times(big(amount)).toFixed() : amount;
+        added.push(addQuantity(session, found.card, found.unit ?? unitOf(found.card), many, code, ctx) ?? 0n);
       } else if (order)
         questions.push({
           yenikalemekle: `${order.fisno} numaralı siparişin bekleyen kalemleri eklensin mi?`,
@@ -201,21 +210,21 @@ export function scan(args: Row, ctx: CallContext): Reply {
         errors.push(`Barkod bulunamadı: ${code}`);
         continue;
       }
-      taken++;
+      acceptedCount++;
     }
 
-  total(session);
-  if (!taken && errors.length) throw refusal(...errors);
+  updateTotals(session);
+  if (!acceptedCount && errors.length) throw refusal(...errors);
   questions.push(...extraQuestions(db, added.filter(Boolean)));
   return {
-    result: showLines(session, ctx),
+    result: linesForReply(session, ctx),
     ...(errors.length && { errors }),
     ...(questions.length && { s_warnings: questions }),
   };
 }
 
 /** The answers to questions about extra materials; what is added may bring further questions. */
-export function addExtras(args: Row, ctx: CallContext): Reply {
+export function addExtraMaterials(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
   const added: bigint[] = [];
@@ -224,10 +233,11 @@ export function addExtras(args: Row, ctx: CallContext): Reply {
     for (const extra of db.find(answer._key)?.m_ekmalzemeler ?? []) {
       const card = db.find(extra._key_scf_stokkart_ek ?? extra._key_scf_stokkart);
       const unit = unitOf(card);
-      if (card && unit) added.push(addAmount(session, card, unit, String(extra.miktar || 1), '', ctx) ?? 0n);
+      if (card && unit)
+        added.push(addQuantity(session, card, unit, String(extra.miktar || 1), '', ctx) ?? 0n);
     }
   }
-  total(session);
+  updateTotals(session);
   const questions = extraQuestions(db, added.filter(Boolean));
-  return { result: showLines(session, ctx), ...(questions.length && { s_warnings: questions }) };
+  return { result: linesForReply(session, ctx), ...(questions.length && { s_warnings: questions }) };
 }

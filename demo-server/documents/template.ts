@@ -2,13 +2,13 @@ import { companyOf } from '../companies.ts';
 import type { CallContext, Row } from '../core.ts';
 import { writeJson } from '../json.ts';
 import { branchesOf } from '../system/company.ts';
-import type { Kind } from './kinds.ts';
+import type { StoredKind } from './kinds.ts';
 
 /**
  * The document's screen: one field a line, `[kinds] name widget title`. "*" before the widget makes it mandatory,
  * "!" read-only. A number behind "num" is its decimals.
  */
-const general = `
+const generalFields = `
   turu combo Türü
   fisno *keyedit Fiş No
   belgeno keyedit Belge No
@@ -41,7 +41,7 @@ const general = `
   [FAT] _key_sis_seviyekodu_kasafisi lookup Kasa Fişi Yetki Kodu
   aciklama note Açıklama`;
 
-const further = `
+const furtherFields = `
   [TEK SIP IRS FAT TSL] sevkadresi1 text Sevk Adresi 1
   [TEK SIP IRS FAT TSL] sevkadresi2 text Sevk Adresi 2
   [TEK SIP IRS FAT TSL] sevkadresi3 text Sevk Adresi 3
@@ -75,18 +75,18 @@ const further = `
   [IRS] eirsaliyetipkodu combo E-İrsaliye Tipi
   [IRS FAT] _key_sis_data_eirsaliyexslt lookup E-İrsaliye Tasarımı`;
 
-const totals = `
+const totalFields = `
   toplamindirim !num2 Toplam İndirim
   toplammasraf !num2 Toplam Masraf
   toplam !num2 Toplam
   toplamkdv !num2 KDV
   net !num2 Genel Toplam`;
 
-const withholding = `
+const withholdingFields = `
   stopajyuzde num2 Stopaj %
   stopajtutari !num2 Stopaj Tutarı`;
 
-const line = `
+const lineFields = `
   [TEK SIP IRS FAT TSL] kalemturu combo Kalem Türü
   [TEK SIP IRS FAT TSL] _key_kalemturu lookup Stok Kodu
   [TEK SIP IRS FAT TSL] _key_scf_kalem_birimleri combo Birim
@@ -130,7 +130,7 @@ const line = `
   note note Not
   note2 note Not 2`;
 
-const footer = `
+const footerFields = `
   kalemturu combo Kalem Türü
   turu combo İşlem
   _key_kalemturu lookup Kart
@@ -141,15 +141,15 @@ const footer = `
   tutar num2 Hesaplanan Tutar
   aciklama text Açıklama`;
 
-const serial = `
+const serialFields = `
   numarasi text Numarası
   miktar num2 Miktar`;
-const variant = `
+const variantFields = `
   varyant text Varyant
   miktar num2 Miktar
   birimfiyati num4 Birim Fiyatı`;
 
-const lookups: Record<string, [screen: string, code: string, ...info: string[]]> = {
+const lookupLists: Record<string, [screen: string, code: string, ...info: string[]]> = {
   _key_scf_carikart: ['scf1100', 'carikartkodu', 'unvan'],
   _key_scf_carikart_adresleri: ['scf1130', 'adresadi', 'adres1'],
   _key_scf_carikart_yetkili: ['scf1200', 'kodu', 'adsoyad'],
@@ -187,14 +187,14 @@ const yesNo = [
 const footerCards: Row = { INDR: ['scf2820', 'indirimkodu'], MSRF: ['scf2840', 'masrafkodu'] };
 
 /** Where goods can be sent, whoever works there. */
-function targets({ db }: CallContext, name: string): unknown[] {
+function destinations({ db }: CallContext, name: string): unknown[] {
   if (name.startsWith('_key_sis_sube')) return db.table('sis_sube').map(row => [row._key, row.subeadi]);
   const nameOf = (row: Row) => `${db.find(row._key_sis_sube)!.subeadi} - ${row.depoadi}`;
   return db.table('sis_depo').map(row => [row._key, nameOf(row)]);
 }
 
-function options(kind: Kind, name: string, ctx: CallContext): unknown[] {
-  if (name.endsWith('_dest') && companyOf(ctx.db).canSendToAnyBranch) return targets(ctx, name);
+function choicesOf(kind: StoredKind, name: string, ctx: CallContext): unknown[] {
+  if (name.endsWith('_dest') && companyOf(ctx.db).canSendToAnyBranch) return destinations(ctx, name);
   const branches = branchesOf(ctx.db, ctx.user);
   if (name.startsWith('_key_sis_doviz')) return ctx.db.table('sis_doviz').map(row => [row._key, row.adi]);
   if (name.startsWith('_key_sis_sube')) return branches.map(row => [row._key, row.subeadi]);
@@ -241,12 +241,12 @@ function options(kind: Kind, name: string, ctx: CallContext): unknown[] {
   return lists[name] ?? [];
 }
 
-const pattern = /^\s*(?:\[([A-Z ]+)\] )?(\S+) ([*!]?)([a-z]+)(\d?) (.+)$/;
+const fieldPattern = /^\s*(?:\[([A-Z ]+)\] )?(\S+) ([*!]?)([a-z]+)(\d?) (.+)$/;
 
-function fields(text: string, kind: Kind, model: string, ctx: CallContext): Row[] {
+function createFields(text: string, kind: StoredKind, model: string, ctx: CallContext): Row[] {
   return text
     .split('\n')
-    .map(row => pattern.exec(row))
+    .map(row => fieldPattern.exec(row))
     .filter(found => found && (!found[1] || found[1].split(' ').includes(kind.type)))
     .map(found => {
       const [, , name, mark, widget, decimals, title] = found!;
@@ -260,13 +260,13 @@ function fields(text: string, kind: Kind, model: string, ctx: CallContext): Row[
       };
       if (widget === 'num') Object.assign(field, { precision: Number(decimals), default: '0' });
       if (widget === 'combo') {
-        const choices = options(kind, name!, ctx);
+        const choices = choicesOf(kind, name!, ctx);
         field.widgetinit = writeJson(choices);
         field.default = (choices[0] as unknown[] | undefined)?.[0] ?? '';
       }
       if (widget === 'lookup') {
         const [targetscreenid, targetresultkey, ...infofields] =
-          lookups[name!] ??
+          lookupLists[name!] ??
           (name!.includes('xslt') ? ['sis5300', 'kodu', 'aciklama'] : ['sis3500', 'kodu', 'aciklama']);
         Object.assign(field, { targetscreenid, targetresultkey, infofields, filter: [] });
       }
@@ -275,54 +275,54 @@ function fields(text: string, kind: Kind, model: string, ctx: CallContext): Row[
 }
 
 /** Columns that a new document starts with, in the order in which the screen shows them. */
-export function headerColumns(kind: Kind): { name: string; widget: string }[] {
-  return [general, further, withholding]
+export function headerColumns(kind: StoredKind): { name: string; widget: string }[] {
+  return [generalFields, furtherFields, withholdingFields]
     .flatMap(text => text.split('\n'))
-    .map(row => pattern.exec(row))
+    .map(row => fieldPattern.exec(row))
     .filter(found => found && (!found[1] || found[1].split(' ').includes(kind.type)))
     .map(found => ({ name: found![2]!, widget: found![4]! }));
 }
 
-export function documentTemplate(kind: Kind, ctx: CallContext): Row[] {
+export function createDocumentTemplate(kind: StoredKind, ctx: CallContext): Row[] {
   const { table } = kind;
   const page = (pagename: string, text: string, more: Row = {}): Row => {
     const modelname = more.modelname ?? table;
-    const alanlar = fields(text, kind, modelname, ctx);
+    const alanlar = createFields(text, kind, modelname, ctx);
     return { pagename, pagetype: 'Normal', tagname: '', modelname, alanlar, subpages: [], ...more };
   };
   const detail = (pagename: string, text: string, tagname: string) =>
     page(pagename, text, { pagetype: 'Liste', tagname, modelname: `${table}_${tagname.slice(2)}` });
-  const variants = detail('Varyantlar', variant, 'm_varyantlar');
-  const serials = detail('Seri / Lot', serial, 'm_seriler');
-  const items = page('İndirim ve Masraflar', footer, {
+  const variants = detail('Varyantlar', variantFields, 'm_varyantlar');
+  const serials = detail('Seri / Lot', serialFields, 'm_seriler');
+  const items = page('İndirim ve Masraflar', footerFields, {
     pagetype: 'Liste',
     tagname: 'm_altlar',
     modelname: `${table}_alti`,
   });
-  const [first, act, card] = items.alanlar as [Row, Row, Row];
+  const [first, action, card] = items.alanlar as [Row, Row, Row];
   first.widgetinit = writeJson([
     ['INDR', 'İndirim'],
     ['MSRF', 'Masraf'],
   ]);
   first.default = 'INDR';
   // The screen fills these two when the kind of the item is known.
-  Object.assign(act, { widgetinit: '[]', default: 'TDY' });
+  Object.assign(action, { widgetinit: '[]', default: 'TDY' });
   Object.assign(card, {
     targetscreenid: footerCards.INDR[0],
     targetresultkey: footerCards.INDR[1],
     infofields: ['aciklama'],
   });
   return [
-    page('Genel Bilgiler', general),
-    page('Diğer Bilgiler', further),
-    page('Kalemler', line, {
+    page('Genel Bilgiler', generalFields),
+    page('Diğer Bilgiler', furtherFields),
+    page('Kalemler', lineFields, {
       pagetype: 'Liste',
       tagname: 'm_kalemler',
       modelname: `${table}_kalemi`,
       subpages: kind.type === 'TLP' ? [variants] : [serials, variants],
     }),
     items,
-    page('Alt Toplamlar', totals),
-    page('Stopaj', withholding),
+    page('Alt Toplamlar', totalFields),
+    page('Stopaj', withholdingFields),
   ];
 }

@@ -4,23 +4,23 @@ import { type CallContext, type Db, type Reply, type Row, refusal } from '../cor
 import { keyOf } from '../json.ts';
 import { parameter } from '../system/parameters.ts';
 import { unitOf } from './cards.ts';
-import { big, computeTotals, unitFactor, written } from './compute.ts';
-import { newLine } from './documentLines.ts';
-import { type Kind, kinds, sub } from './kinds.ts';
-import { alive, carriedOn, openAmount, usesOf } from './ledger.ts';
+import { big, computeTotals, toDecimal, unitFactor } from './compute.ts';
+import { createLine } from './documentLines.ts';
+import { kinds, type StoredKind, subKindOf } from './kinds.ts';
+import { isNotCancelled, kindsThatUseUpLinesOf, openQuantity, transferredQuantities } from './ledger.ts';
 import {
-  change,
+  documentForReply,
   findSession,
   rateFor,
-  recompute,
+  recomputeLine,
   type Session,
-  showDocument,
-  total,
+  setHeaderField,
+  updateTotals,
   zero,
 } from './openDocuments.ts';
 
 interface Source {
-  kind: Kind;
+  kind: StoredKind;
   doc: Row;
   lines: Row[];
 }
@@ -43,7 +43,7 @@ function findOrder(db: Db, number: string): Source | undefined {
   return doc && { kind: kinds.SIP, doc, lines: doc.m_kalemler };
 }
 
-const carriedColumns = [
+const copiedLineFields = [
   '_key_scf_odeme_plani',
   '_key_scf_satiselemani',
   '_key_sis_ozelkod',
@@ -54,7 +54,7 @@ const carriedColumns = [
   'kdvtevkifatkodu',
   'hediye',
 ];
-const carriedNumbers = [
+const copiedPriceFields = [
   'birimfiyati',
   'indirim1',
   'indirim2',
@@ -69,8 +69,8 @@ const carriedNumbers = [
 /** The sizes of a line that are left for this document. */
 function openVariants({ kind }: Session, source: Source, from: Row, { db }: CallContext): Row[] {
   const isSlip = kind.type === 'TSL';
-  const gone = [...usesOf(source.kind, kind.type), ...(isSlip ? [kind.type] : [])]
-    .flatMap(type => db.table(kinds[type].table).filter(alive))
+  const gone = [...kindsThatUseUpLinesOf(source.kind, kind.type), ...(isSlip ? [kind.type] : [])]
+    .flatMap(type => db.table(kinds[type].table).filter(isNotCancelled))
     .flatMap(doc => doc.m_kalemler)
     .filter(line => line[`_key_${source.kind.table}_kalemi`] === from._key)
     // What has left by a slip was announced by it.
@@ -80,18 +80,24 @@ function openVariants({ kind }: Session, source: Source, from: Row, { db }: Call
     const left = gone
       .filter(one => one._key_varyant === row._key_varyant)
       .reduce((sum, one) => sum.minus(big(one.miktar)), big(row.miktar));
-    return left.gt(0) ? [{ ...row, miktar: written(left) }] : [];
+    return left.gt(0) ? [{ ...row, miktar: toDecimal(left) }] : [];
   });
 }
 
 /** The line as it goes on, with `open` of it in the main unit. */
-function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx: CallContext): Row {
-  const card = ctx.db.find(from[source.kind.card])!;
-  const line = newLine(session, card, from[source.kind.unit], ctx);
-  for (const name of [...carriedColumns, ...carriedNumbers]) if (name in from) line[name] = from[name];
+function createTransferredLine(
+  session: Session,
+  source: Source,
+  from: Row,
+  open: Big,
+  ctx: CallContext,
+): Row {
+  const card = ctx.db.find(from[source.kind.cardField])!;
+  const line = createLine(session, card, from[source.kind.unitField], ctx);
+  for (const name of [...copiedLineFields, ...copiedPriceFields]) if (name in from) line[name] = from[name];
   // What has earned a gift once earns no second one on its way to the invoice. It can go there in parts.
   line.promosyonkazandi = from._key_scf_promosyon ? 1 : from.promosyonkazandi;
-  line[session.kind.warehouse] = from[source.kind.warehouse];
+  line[session.kind.warehouseField] = from[source.kind.warehouseField];
   line._key_sis_doviz = from._key_sis_doviz;
   // An agreed rate stays with its currency; the user decides later whether the day's takes its place.
   line.dovizkuru =
@@ -111,11 +117,11 @@ function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx
   if (source.kind.type === 'TSL') line._key_scf_siparis_kalemi = from._key_scf_siparis_kalemi;
   // What was asked for is ordered by way of an offer, too.
   if (source.kind.type === 'TEK') line._key_scf_talep_kalemi = from._key_scf_talep_kalemi;
-  line.miktar = written(open.div(unitFactor(unitOf(card, line[session.kind.unit]))));
-  return recompute(session, line, 'birimfiyati', ctx);
+  line.miktar = toDecimal(open.div(unitFactor(unitOf(card, line[session.kind.unitField]))));
+  return recomputeLine(session, line, 'birimfiyati', ctx);
 }
 
-const headerColumns = [
+const copiedHeaderFields = [
   '_key_scf_odeme_plani',
   '_key_scf_satiselemani',
   '_key_sis_ust_islem_turu',
@@ -128,12 +134,17 @@ const headerColumns = [
   'aciklama',
 ];
 /** What follows from a card, and can be typed over: all of it, or half of two addresses would stand there. */
-const typedOver = [
+const fieldsCopiedTogether = [
   ['sevkadresi1', 'sevkadresi2', 'sevkadresi3'],
   ['surucuad', 'surucutelefon', 'surucutckimlikno', 'sevkaraciplaka'],
 ];
 
-function take(session: Session, source: Source, byNumber: boolean, ctx: CallContext): string | undefined {
+function takeFrom(
+  session: Session,
+  source: Source,
+  isByOrderNumber: boolean,
+  ctx: CallContext,
+): string | undefined {
   const { doc, kind } = session;
   const { db } = ctx;
   const number = source.doc.fisno;
@@ -143,13 +154,13 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: CallCont
   const account = source.doc._key_scf_carikart;
   if (doc._key_scf_carikart && account && doc._key_scf_carikart !== account)
     return `${number} numaralı belge başka bir cari hesaba ait.`;
-  const carried = carriedOn(db);
+  const transferred = transferredQuantities(db);
   // What this very document has taken already is not stored yet.
-  const mine = (line: Row) =>
+  const isTaken = (line: Row) =>
     doc.m_kalemler.some((row: Row) => !row._key && row[`_key_${source.kind.table}_kalemi`] === line._key);
   const open = source.lines
-    .map(line => ({ line, left: openAmount(line, source.kind, carried, kind.type) }))
-    .filter(({ line, left }) => left.gt(0) && !mine(line));
+    .map(line => ({ line, left: openQuantity(line, source.kind, transferred, kind.type) }))
+    .filter(({ line, left }) => left.gt(0) && !isTaken(line));
   if (!open.length) return `${number} numaralı belgede aktarılacak miktar kalmamış.`;
 
   if (!doc.m_kalemler.length) {
@@ -157,103 +168,107 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: CallCont
     const order = db.find(db.find(source.lines[0]!._key_scf_siparis_kalemi)?._key_scf_siparis);
     const head: Row = { ...order, ...source.doc };
     if (account && !doc._key_scf_carikart) {
-      change(session, '_key_scf_carikart', account, ctx);
+      setHeaderField(session, '_key_scf_carikart', account, ctx);
       // What was agreed otherwise counts, also that there is none.
       for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani'])
         if (name in doc && name in head) doc[name] = head[name];
     }
     // A request is the company's own: in which currency the supplier is paid stands in his order.
     if (source.kind.type !== 'TLP' && source.doc._key_sis_doviz !== doc._key_sis_doviz)
-      change(session, '_key_sis_doviz', source.doc._key_sis_doviz, ctx);
-    for (const name of headerColumns) if (name in doc && head[name]) change(session, name, head[name], ctx);
-    for (const names of typedOver)
+      setHeaderField(session, '_key_sis_doviz', source.doc._key_sis_doviz, ctx);
+    for (const name of copiedHeaderFields)
+      if (name in doc && head[name]) setHeaderField(session, name, head[name], ctx);
+    for (const names of fieldsCopiedTogether)
       if (names.some(name => source.doc[name]))
         for (const name of names) if (name in doc) doc[name] = source.doc[name];
     if (head._key_prj_proje) doc._key_prj_proje = head._key_prj_proje;
     // Its branch follows.
-    change(session, kind.warehouse, source.doc[source.kind.warehouse], ctx);
+    setHeaderField(session, kind.warehouseField, source.doc[source.kind.warehouseField], ctx);
     if ('onay' in doc && source.doc.onay) doc.onay = source.doc.onay;
   }
   const isFrom = (row: Row) =>
     source.doc.m_kalemler.some((line: Row) => line._key === row[`_key_${source.kind.table}_kalemi`]);
   const isNew = !doc.m_kalemler.some(isFrom);
   for (const { line, left } of open) {
-    const row = carriedLine(session, source, line, left, ctx);
-    Object.assign(row, { siparisbarkod: byNumber ? 1 : 0, siparismiktar: byNumber ? row.miktar : zero });
+    const row = createTransferredLine(session, source, line, left, ctx);
+    Object.assign(row, {
+      siparisbarkod: isByOrderNumber ? 1 : 0,
+      siparismiktar: isByOrderNumber ? row.miktar : zero,
+    });
     doc.m_kalemler.push(row);
   }
-  if (isNew) carryFooters(session, source, doc.m_kalemler.filter(isFrom), db);
+  if (isNew) transferFooterItems(session, source, doc.m_kalemler.filter(isFrom), db);
   return undefined;
 }
 
-const isShare = ({ turu }: Row) => String(turu).endsWith('Y');
+const isPercentage = ({ turu }: Row) => String(turu).endsWith('Y');
 /** The same discount or expense as the money that it came to. */
-const inMoney = (item: Row, db: Db): Row => ({
+const asAmount = (item: Row, db: Db): Row => ({
   ...item,
   turu: item.kalemturu === 'MSRF' ? 'TEK' : 'TD',
   oran: item.tutar,
   _key_sis_doviz: db.lira,
-  dovizkuru: written(big(1)),
+  dovizkuru: toDecimal(big(1)),
 });
 
 /**
  * What was agreed on a whole document goes on with its lines. A percentage holds for each part, and for no lines of others. An
  * amount is given once, with the first part that it fits into.
  */
-function carryFooters(
+function transferFooterItems(
   { doc, kind }: Session,
   { kind: source, doc: from }: Source,
   lines: Row[],
   db: Db,
 ): void {
-  const isGiven = [kind.type, ...usesOf(source, kind.type)]
-    .flatMap(type => db.table(kinds[type].table).filter(alive))
-    .some(row => row.m_altlar.some((item: Row) => item._key_belge === from._key && !isShare(item)));
+  const isGiven = [kind.type, ...kindsThatUseUpLinesOf(source, kind.type)]
+    .flatMap(type => db.table(kinds[type].table).filter(isNotCancelled))
+    .some(row => row.m_altlar.some((item: Row) => item._key_belge === from._key && !isPercentage(item)));
   // "350 for all of it" is a discount on all of it, and no price for a part.
   const items: Row[] = from.m_altlar.map((item: Row) => ({
-    ...(/^[TN]E$/.test(item.turu) ? inMoney(item, db) : item),
+    ...(/^[TN]E$/.test(item.turu) ? asAmount(item, db) : item),
     _key: 0n,
     _key_belge: from._key,
   }));
   const carry = (some: Row[]) =>
     computeTotals({ ...from, m_kalemler: lines, m_altlar: structuredClone(some) });
-  const shares = items.filter(isShare);
+  const shares = items.filter(isPercentage);
   const all = carry(isGiven ? shares : items);
   const carried: Row[] = (big(all.toplam).lt(0) ? carry(shares) : all).m_altlar;
   const isMixed = doc.m_kalemler.length > lines.length;
   doc.m_altlar = [...doc.m_altlar, ...carried].map(item =>
-    isMixed && isShare(item) ? inMoney(item, db) : item,
+    isMixed && isPercentage(item) ? asAmount(item, db) : item,
   );
 }
 
-export function transfer(args: Row, ctx: CallContext): Reply {
+export function transferLines(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { kind, turu } = session;
   const type = String(args.aktarim_tipi ?? '');
-  if (sub(kind, turu)?.priceDifference) throw refusal('Fiyat farkı faturalarına belge aktarılamaz.');
+  if (subKindOf(kind, turu)?.priceDifference) throw refusal('Fiyat farkı faturalarına belge aktarılamaz.');
   const byNumber = type === 'siparisbarkod';
   const errors: string[] = [];
   for (const key of args.keyler ?? []) {
     const source = byNumber ? findOrder(ctx.db, String(key).trim()) : findSource(ctx.db, keyOf(key));
     const error = source
-      ? take(session, source, byNumber, ctx)
+      ? takeFrom(session, source, byNumber, ctx)
       : `${byNumber ? key : 'Seçilen'} belge bulunamadı.`;
     if (error) errors.push(error);
   }
-  total(session);
+  updateTotals(session);
   if (errors.length === (args.keyler ?? []).length)
     throw refusal(...(errors.length ? errors : ['Belge seçilmedi.']));
-  return { result: showDocument(session, ctx), ...(errors.length && { errors }) };
+  return { result: documentForReply(session, ctx), ...(errors.length && { errors }) };
 }
 
 /** The lines of an order whose barcode was scanned into the document. */
 export function takeOrder(session: Session, key: bigint, ctx: CallContext): string | undefined {
   const source = findSource(ctx.db, key);
-  return source ? take(session, source, true, ctx) : 'Sipariş bulunamadı.';
+  return source ? takeFrom(session, source, true, ctx) : 'Sipariş bulunamadı.';
 }
 
 /** An order that a code names and that this document could take. */
-export function orderOfCode({ kind }: Session, code: string, { db }: CallContext): Row | undefined {
+export function findOrderByCode({ kind }: Session, code: string, { db }: CallContext): Row | undefined {
   if (!['IRS', 'FAT', 'TSL'].includes(kind.type)) return undefined;
   return findOrder(db, code)?.doc;
 }

@@ -3,10 +3,10 @@
 import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { unitList, unitOf } from '../documents/cards.ts';
-import { big, unitFactor, written } from '../documents/compute.ts';
-import { newLine, setLine, sumDetails } from '../documents/documentLines.ts';
-import { change, findSession, openSession } from '../documents/openDocuments.ts';
-import { finish } from '../documents/save.ts';
+import { big, toDecimal, unitFactor } from '../documents/compute.ts';
+import { changeLineField, createLine, setQuantityFromDetails } from '../documents/documentLines.ts';
+import { findSession, openSession, setHeaderField } from '../documents/openDocuments.ts';
+import { saveOrDiscard } from '../documents/save.ts';
 import { keyOf } from '../json.ts';
 import { kinds } from './seed.ts';
 
@@ -41,7 +41,7 @@ function orderOf(db: Db, key: unknown): Row {
 const units = (db: Db, card: Row | undefined, chosen: unknown): unknown[] => {
   const pairs = unitList(db, card, chosen);
   return pairs.map((pair, i) =>
-    Array.isArray(pair) ? [...pair, written(unitFactor(card?.m_birimler[i]))] : pair,
+    Array.isArray(pair) ? [...pair, toDecimal(unitFactor(card?.m_birimler[i]))] : pair,
   );
 };
 
@@ -126,7 +126,7 @@ function book(
   const { _key } = openSession({ sifType: 'MAL', sifTur: turu }, ctx).result as Row;
   const session = findSession({ tsifm_key: _key }, ctx);
   const { doc } = session;
-  change(session, '_key_sis_depo', moved[0]!._key_sis_depo, ctx);
+  setHeaderField(session, '_key_sis_depo', moved[0]!._key_sis_depo, ctx);
   Object.assign(doc, {
     tarih: kart.tarih_sarf || ctx.today(),
     aciklama: work.isemrikodu,
@@ -134,7 +134,7 @@ function book(
   });
   for (const from of moved) {
     const card = ctx.db.find(from._key_scf_stokkart)!;
-    const line = newLine(session, card, unitOf(card, from._key_scf_stokkart_birimleri_gercek)?._key, ctx);
+    const line = createLine(session, card, unitOf(card, from._key_scf_stokkart_birimleri_gercek)?._key, ctx);
     if (card.takip === 'S' || card.takip === 'L') {
       let open = big(from.anamiktar_gercek);
       for (const one of serials.filter(({ _key_scf_stokkart: key }) => keyOf(key) === card._key)) {
@@ -148,15 +148,15 @@ function book(
             _key_scf_serilot: keyOf(one._key),
             numarasi: one.numarasi,
             turu: card.takip,
-            miktar: written(taken),
+            miktar: toDecimal(taken),
           });
       }
-      sumDetails(session, line, ctx);
+      setQuantityFromDetails(session, line, ctx);
       if (open.gt(0)) throw unequal(card);
-    } else setLine(session, line, 'miktar', from.miktar_gercek, ctx);
+    } else changeLineField(session, line, 'miktar', from.miktar_gercek, ctx);
     doc.m_kalemler.push(line);
   }
-  return finish({ tsifm_key: _key, islem_tipi: 'tsifm_save', params: {} }, ctx).key as bigint;
+  return saveOrDiscard({ tsifm_key: _key, islem_tipi: 'tsifm_save', params: {} }, ctx).key as bigint;
 }
 
 /** Everything that a completed order moves, or nothing of it. */

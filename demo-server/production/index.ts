@@ -1,8 +1,8 @@
 /** The shop floor: work orders, what operators record on them, and the papers about it. */
 import type Big from 'big.js';
 import { type Area, type Db, type Row, refusal } from '../core.ts';
-import { findCode, reference, unitList, unitName, unitOf } from '../documents/cards.ts';
-import { big, unitFactor, written } from '../documents/compute.ts';
+import { findCode, linkedRecord, unitList, unitName, unitOf } from '../documents/cards.ts';
+import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
 import { completion, shownLine, worksOf } from './completion.ts';
 import { papers } from './papers.ts';
@@ -39,7 +39,7 @@ const moveRow = (db: Db, move: Row): Row => ({
   operatoradi: db.find(move._key_ure_operator)?.adi ?? '',
   stokaciklama: stockOf(db, move)?.aciklama ?? '',
   birim: unitName(db, unitOf(stockOf(db, move), lineOf(db, move)?._key_scf_stokkart_birimleri_gercek)),
-  miktar_bagimli: written(
+  miktar_bagimli: toDecimal(
     db
       .table(MOVES)
       .filter(one => one._key_ure_is_emri_operator_hareket_bagimli === move._key)
@@ -234,10 +234,10 @@ export const area: Area = {
       return {
         result: {
           ...recipe,
-          _key_scf_stokkart: reference(db, recipe._key_scf_stokkart),
+          _key_scf_stokkart: linkedRecord(db, recipe._key_scf_stokkart),
           m_kalemler: recipe.m_kalemler.map((line: Row) => ({
             ...line,
-            _key_scf_stokkart: reference(db, line._key_scf_stokkart),
+            _key_scf_stokkart: linkedRecord(db, line._key_scf_stokkart),
             _key_scf_stokkart_birimleri: unitList(
               db,
               db.find(line._key_scf_stokkart),
@@ -254,7 +254,7 @@ export const area: Area = {
       return {
         result: {
           ...work,
-          _key_ure_is_istasyonu: reference(db, work._key_ure_is_istasyonu),
+          _key_ure_is_istasyonu: linkedRecord(db, work._key_ure_is_istasyonu),
           _key_ure_is_emri_bagimli: before ? { _key: before._key, isemrikodu: before.isemrikodu } : 0,
           m_kalemler: work.m_kalemler.map((line: Row) => {
             const card = db.find(line._key_scf_stokkart);
@@ -262,14 +262,17 @@ export const area: Area = {
             const { stokkodu, stokaciklama, takip, ...shown } = shownLine(db, work, line);
             return {
               ...shown,
-              _key_scf_stokkart: { ...(reference(db, card?._key) || {}), dara: card?.dara ?? 'H' },
+              _key_scf_stokkart: { ...(linkedRecord(db, card?._key) || {}), dara: card?.dara ?? 'H' },
               netagirlik: unit?.netagirlik ?? '0',
             };
           }),
           m_operatorhareketleri: db
             .table(MOVES)
             .filter(row => row._key_ure_is_emri === work._key)
-            .map(row => ({ ...moveRow(db, row), _key_ure_operator: reference(db, row._key_ure_operator) })),
+            .map(row => ({
+              ...moveRow(db, row),
+              _key_ure_operator: linkedRecord(db, row._key_ure_operator),
+            })),
         },
       };
     },
@@ -279,11 +282,11 @@ export const area: Area = {
       return {
         result: {
           ...order,
-          _key_scf_carikart: reference(db, order._key_scf_carikart),
-          _key_prj_proje: reference(db, order._key_prj_proje),
+          _key_scf_carikart: linkedRecord(db, order._key_scf_carikart),
+          _key_prj_proje: linkedRecord(db, order._key_prj_proje),
           m_kalemler: worksOf(db, order).map(({ m_kalemler, ...work }) => ({
             ...work,
-            _key_ure_is_istasyonu: reference(db, work._key_ure_is_istasyonu),
+            _key_ure_is_istasyonu: linkedRecord(db, work._key_ure_is_istasyonu),
           })),
           m_satislar: order.m_satislar.map((row: Row) => {
             const line = db.find(row._key_kalem);
@@ -312,14 +315,14 @@ export const area: Area = {
     etk_barkod_okut({ barkod, turu }, { db }) {
       if (turu !== 'SL') {
         const code = findCode(db, String(barkod));
-        return { result: code ? { barkod: { kart: reference(db, code.card._key) } } : {} };
+        return { result: code ? { barkod: { kart: linkedRecord(db, code.card._key) } } : {} };
       }
       const one = db.table('scf_serilot').find(row => row.numarasi === barkod);
       if (!one) return { result: {} };
       const record = { ...one, _key_scf_stokkart: one._key_kalemturu };
       return {
         result: {
-          barkod: { kart: reference(db, one._key_kalemturu) },
+          barkod: { kart: linkedRecord(db, one._key_kalemturu) },
           gStokKartBySeriLotResult: record,
         },
       };
@@ -349,8 +352,8 @@ export const area: Area = {
       const line = lineOf(db, move);
       if (!line) throw refusal('İş emrinde bu malzeme yok.');
       const unit = unitOf(stock, line._key_scf_stokkart_birimleri_gercek);
-      line.miktar_gercek = written(big(line.miktar_gercek).plus(big(move.miktar)));
-      line.anamiktar_gercek = written(big(line.miktar_gercek).times(unitFactor(unit)));
+      line.miktar_gercek = toDecimal(big(line.miktar_gercek).plus(big(move.miktar)));
+      line.anamiktar_gercek = toDecimal(big(line.miktar_gercek).times(unitFactor(unit)));
     },
   },
 };

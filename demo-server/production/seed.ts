@@ -1,7 +1,7 @@
 /** A workshop: who works there, on which machine, what is to be made of what. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { unitOf } from '../documents/cards.ts';
-import { big, unitFactor, written } from '../documents/compute.ts';
+import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { personName } from '../inventedNames.ts';
 
 /** Line kinds: what is made, what it takes, what is lost, what comes out besides. */
@@ -76,7 +76,7 @@ const card = (db: Db, code: string): Row => db.table('scf_stokkart').find(row =>
 /** A line of a work order or recipe: quantities in its unit and in the main one. */
 function lineOf(db: Db, kind: string, stock: Row, planned: number, done = 0): Row {
   const unit = unitOf(stock)!;
-  const both = (amount: number) => [decimal(amount), written(big(amount).times(unitFactor(unit)))];
+  const both = (amount: number) => [decimal(amount), toDecimal(big(amount).times(unitFactor(unit)))];
   const [miktar_plan, anamiktar_plan] = both(planned);
   const [miktar_gercek, anamiktar_gercek] = both(done);
   return {

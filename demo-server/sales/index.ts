@@ -1,7 +1,7 @@
 /** Services with what was bought and sold of them, and the definitions that offers and documents choose from. */
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
-import { kinds, sub } from '../documents/kinds.ts';
+import { kinds, subKindOf } from '../documents/kinds.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
@@ -30,7 +30,7 @@ function serviceLines({ params }: Row, { db }: CallContext): Row[] {
               _key_scf_hizmetkart: line._key_kalemturu,
               _key_sis_sube: doc._key_sis_sube_source,
               turu: doc.turu,
-              turu_txt: sub(kind, doc.turu)?.name ?? kind.title,
+              turu_txt: subKindOf(kind, doc.turu)?.name ?? kind.title,
               tarih: doc.tarih,
               fisno: doc.fisno,
               belgeno: doc.belgeno,
@@ -39,7 +39,7 @@ function serviceLines({ params }: Row, { db }: CallContext): Row[] {
               depo: depot?.depoadi ?? '',
               cariunvan: account?.unvan ?? '',
               miktar: line.miktar,
-              birim: unitName(db, unitOf(db.find(line._key_kalemturu), line[kind.unit])),
+              birim: unitName(db, unitOf(db.find(line._key_kalemturu), line[kind.unitField])),
               birimfiyati: line.birimfiyati,
               doviz: db.find(line._key_sis_doviz)?.adi ?? '',
               tutari: line.tutari,

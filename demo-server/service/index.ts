@@ -1,6 +1,6 @@
 /** The workshop: what customers bring or call for, what was done about it, and who signed for it. */
 import { type Area, type CallContext, type Row, refusal } from '../core.ts';
-import { big, written } from '../documents/compute.ts';
+import { big, toDecimal } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
 import { createTemplate } from '../screenTemplates.ts';
@@ -175,7 +175,7 @@ export const area: Area = {
           oncelik_txt: wordFor(URGENCIES, row.oncelik),
           garantikapsamindaack: row.garantikapsaminda === 't' ? 'Evet' : 'Hayır',
           ilgilikullanicilar: users(row.ilgilikullanicikeys, ctx),
-          nettutar: written(
+          nettutar: toDecimal(
             [
               ...(row.m_malzemehizmet ?? []),
               ...(row.m_alinanhizmetler ?? []).filter((line: Row) => keyOf(line._key_scf_hizmetkart)),

@@ -10,18 +10,18 @@ import {
   timeOf,
 } from '../core.ts';
 import {
-  cardReference,
-  codeOf,
+  cardCodeOf,
   findCode,
-  reference,
-  shortReference,
+  findVariantByCode,
+  linkedCard,
+  linkedRecord,
+  shortLinkedRecord,
   unitList,
   unitOf,
-  variantOf,
 } from '../documents/cards.ts';
-import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
-import { newVariant } from '../documents/documentLines.ts';
-import { showVariant } from '../documents/openDocuments.ts';
+import { big, computeLine, toDecimal, unitFactor } from '../documents/compute.ts';
+import { createLineVariant } from '../documents/documentLines.ts';
+import { variantForReply } from '../documents/openDocuments.ts';
 import { keyOf } from '../json.ts';
 import { branchesOf, rateOf } from '../system/company.ts';
 import { newServiceLine, sumOf } from './seed.ts';
@@ -77,25 +77,25 @@ const serials = (line: Row, { db }: CallContext) =>
 
 const showLine = (line: Row, ctx: CallContext): Row => ({
   ...line,
-  _key_kalemturu: cardReference(ctx.db, line._key_kalemturu),
+  _key_kalemturu: linkedCard(ctx.db, line._key_kalemturu),
   _key_scf_kalem_birimleri: unitList(ctx.db, ctx.db.find(line._key_kalemturu), line._key_scf_kalem_birimleri),
-  _key_sis_doviz: shortReference(ctx.db, line._key_sis_doviz),
+  _key_sis_doviz: shortLinkedRecord(ctx.db, line._key_sis_doviz),
   serikeys: serials(line, ctx),
-  m_varyantlar: line.m_varyantlar.map((row: Row) => showVariant(row, ctx.db)),
+  m_varyantlar: line.m_varyantlar.map((row: Row) => variantForReply(row, ctx.db)),
 });
 const showLines = ({ doc }: Open, ctx: CallContext) => doc[LINES].map((line: Row) => showLine(line, ctx));
 
 const people = (text: unknown, { db }: CallContext) =>
   String(text ?? '')
     .split(',')
-    .map(key => reference(db, key))
+    .map(key => linkedRecord(db, key))
     .filter(Boolean);
 
 /** A line is known by what was bought. */
 function invoiceLine(db: Db, key: unknown): Row | 0 {
-  const line = reference(db, key);
+  const line = linkedRecord(db, key);
   const card = line && db.find(line._key_kalemturu);
-  return line && { ...line, kartkodu: card ? codeOf(card) : '', kartaciklama: card ? card.aciklama : '' };
+  return line && { ...line, kartkodu: card ? cardCodeOf(card) : '', kartaciklama: card ? card.aciklama : '' };
 }
 
 function show(open: Open, ctx: CallContext): Row {
@@ -103,7 +103,7 @@ function show(open: Open, ctx: CallContext): Row {
   const { doc } = open;
   const shown: Row = { ...doc };
   for (const [name, value] of Object.entries(doc))
-    if (name.startsWith('_key_') && !Array.isArray(value)) shown[name] = reference(db, value);
+    if (name.startsWith('_key_') && !Array.isArray(value)) shown[name] = linkedRecord(db, value);
   for (const name of LISTS)
     shown[name] = doc[name].map((line: Row) =>
       Object.fromEntries(
@@ -112,14 +112,14 @@ function show(open: Open, ctx: CallContext): Row {
           field === '_key_scf_fatura_kalemi'
             ? invoiceLine(db, value)
             : field.startsWith('_key_')
-              ? reference(db, value)
+              ? linkedRecord(db, value)
               : value,
         ]),
       ),
     );
   return {
     ...shown,
-    adres1: reference(db, doc.adres1) || '',
+    adres1: linkedRecord(db, doc.adres1) || '',
     seribilgi: db.find(db.find(doc._key_scf_serilot)?._key_kalemturu)?.aciklama ?? '',
     takipcikullanicikeys: people(doc.takipcikullanicikeys, ctx),
     ilgilikullanicikeys: people(doc.ilgilikullanicikeys, ctx),
@@ -180,7 +180,7 @@ function add(open: Open, card: Row, unit: unknown, amount: unknown, { db }: Call
       card.takip !== 'S',
   );
   if (there) {
-    there.miktar = written(big(there.miktar).plus(big(amount)));
+    there.miktar = toDecimal(big(there.miktar).plus(big(amount)));
     return computeLine(there, 'miktar', unitFactor(unitOf(card, there._key_scf_kalem_birimleri)));
   }
   const line = newServiceLine(db, card, unit, String(amount || 1), doc._key_sis_depo_kullanilan);
@@ -194,8 +194,8 @@ function countVariants(line: Row, { db }: CallContext): Row {
     line.m_varyantlar.reduce((all: ReturnType<typeof big>, row: Row) => all.plus(value(row)), big(0));
   const count = sum(row => big(row.miktar));
   const cost = sum(row => big(row.miktar).times(big(row.birimfiyati)));
-  line.miktar = written(count);
-  if (count.gt(0)) line.birimfiyati = written(cost.div(count));
+  line.miktar = toDecimal(count);
+  if (count.gt(0)) line.birimfiyati = toDecimal(cost.div(count));
   return computeLine(
     line,
     'miktar',
@@ -205,7 +205,7 @@ function countVariants(line: Row, { db }: CallContext): Row {
 
 function addVariants({ doc }: Open, card: Row, unit: unknown, variants: Row[], ctx: CallContext) {
   const line = newServiceLine(ctx.db, card, unit, '0', doc._key_sis_depo_kullanilan);
-  line.m_varyantlar = variants.map(one => newVariant(line, one, ctx));
+  line.m_varyantlar = variants.map(one => createLineVariant(line, one, ctx));
   doc[LINES].push(countVariants(line, ctx));
 }
 
@@ -233,9 +233,9 @@ function addCode(open: Open, kind: string, row: Row, ctx: CallContext): string |
   const found = findCode(db, code);
   if (!found) return `Barkod bulunamadı: ${code}`;
   const many = big(row.miktar || 1)
-    .times(found.amount ?? 1)
+    .times(found.quantity ?? 1)
     .toFixed();
-  const variant = variantOf(db, code)?.variant;
+  const variant = findVariantByCode(db, code)?.variant;
   if (variant) addVariants(open, found.card, 0n, [{ ...variant, miktar: many }], ctx);
   else add(open, found.card, found.unit._key, many, ctx);
   return undefined;

@@ -2,7 +2,7 @@
 import type Big from 'big.js';
 import { type Db, decimal, type Row } from '../core.ts';
 import { unitOf } from '../documents/cards.ts';
-import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
+import { big, computeLine, toDecimal, unitFactor } from '../documents/compute.ts';
 import { itemInTurn, personName } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
@@ -187,7 +187,7 @@ export function seedService(db: Db) {
 
 /** How much the lines of one kind come to. */
 export const sumOf = (lines: Row[], kind: string): string =>
-  written(
+  toDecimal(
     lines
       .filter(line => line.kalemturu === kind)
       .reduce<Big>((sum, line) => sum.plus(big(line.tutari)), big(0)),

@@ -3,9 +3,9 @@ import type Big from 'big.js';
 import { methods as names, shelfSlipKinds, shelfSlipSources } from '../../src/core/methods.ts';
 import { type CallContext, type Db, failure, type Row } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
-import { big, unitFactor, written } from '../documents/compute.ts';
-import { type Kind, kinds, sub } from '../documents/kinds.ts';
-import { carriedOn, openAmount } from '../documents/ledger.ts';
+import { big, toDecimal, unitFactor } from '../documents/compute.ts';
+import { kinds, type StoredKind, subKindOf } from '../documents/kinds.ts';
+import { openQuantity, transferredQuantities } from '../documents/ledger.ts';
 import { keyOf } from '../json.ts';
 
 export const SLIPS = 'scf_rafyeri_fisi';
@@ -81,7 +81,7 @@ export function stockRows({ params }: Row, { db }: CallContext): Row[] {
       rafyerikodu: place.kod,
       stokkartkodu: card.stokkartkodu,
       stokaciklama: card.aciklama,
-      rafyerimiktar: written(there.plus(amount.div(unitFactor(unit)))),
+      rafyerimiktar: toDecimal(there.plus(amount.div(unitFactor(unit)))),
       birimadi: unitName(db, unit),
     });
   }
@@ -92,7 +92,7 @@ export function stockRows({ params }: Row, { db }: CallContext): Row[] {
 const sources = [kinds.IRS, kinds.FAT, kinds.SIP, kinds.MAL];
 
 export interface Line {
-  kind: Kind;
+  kind: StoredKind;
   doc: Row;
   line: Row;
   card: Row;
@@ -122,16 +122,16 @@ export function documentLines(keys: unknown, { db }: Pick<CallContext, 'db'>): L
     // An invoice for a difference in price names goods that stay where they are.
     const documents = db
       .table(kind.table)
-      .filter(doc => (!wanted || wanted.includes(doc._key)) && !sub(kind, doc.turu)?.priceDifference);
+      .filter(doc => (!wanted || wanted.includes(doc._key)) && !subKindOf(kind, doc.turu)?.priceDifference);
     // Only orders are carried on bit by bit, and to add that up takes all documents.
-    const carried = kind.type === 'SIP' && documents.length ? carriedOn(db) : undefined;
+    const carried = kind.type === 'SIP' && documents.length ? transferredQuantities(db) : undefined;
     return documents.flatMap(doc =>
       doc.m_kalemler.flatMap((line: Row) => {
-        const card = db.find(line[kind.card]);
+        const card = db.find(line[kind.cardField]);
         if (!card?.m_birimler || line.kalemturu === 'HZMT') return [];
         // What a slip has made a document of has left its shelf by that.
         if (keyOf(doc._key_scf_rafyeri_fisi)) return [{ kind, doc, line, card, left: big(0) }];
-        const whole = carried ? openAmount(line, kind, carried) : big(line.anamiktar);
+        const whole = carried ? openQuantity(line, kind, carried) : big(line.anamiktar);
         return [{ kind, doc, line, card, left: whole.minus(worked.get(line._key) ?? 0) }];
       }),
     );
@@ -141,7 +141,7 @@ export function documentLines(keys: unknown, { db }: Pick<CallContext, 'db'>): L
 export const isOpen = ({ card, left }: Line) => isTracked(card) && left.gt(0);
 
 export function lineRow({ kind, doc, line, card, left }: Line, { db }: CallContext): Row {
-  const unit = unitOf(card, line[kind.unit])!;
+  const unit = unitOf(card, line[kind.unitField])!;
   const last = db.table(STEPS).findLast(step => step._key_scf_stokkart === card._key);
   return {
     _key: line._key,
@@ -150,7 +150,7 @@ export function lineRow({ kind, doc, line, card, left }: Line, { db }: CallConte
     sirano: line.sirano,
     stokkartkodu: card.stokkartkodu,
     stokkartaciklama: card.aciklama,
-    kalanmiktar: written(left.div(unitFactor(unit))),
+    kalanmiktar: toDecimal(left.div(unitFactor(unit))),
     birimadi: unitName(db, unit),
     takip: card.takip === '-' ? 'B' : card.takip,
     barkodlar: unit.m_barkodlar?.[0]?.barkod ?? '',
@@ -197,7 +197,7 @@ export const views = {
       .map(({ place, card, number, amount }) => ({
         turu: card.takip === 'S' ? 'Seri' : 'Lot',
         serinumarasi: number,
-        rafyerimiktar: written(amount),
+        rafyerimiktar: toDecimal(amount),
         rafyerikodu: place.kod,
       })),
 };

@@ -3,7 +3,7 @@ import type Big from 'big.js';
 import { methods as names, shelfSlipKinds, shelfSlipStates } from '../../src/core/methods.ts';
 import { type Area, type CallContext, failure, type Reply, type Row } from '../core.ts';
 import { findCode, unitName, unitOf } from '../documents/cards.ts';
-import { big, unitFactor, written } from '../documents/compute.ts';
+import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { kinds } from '../documents/kinds.ts';
 import { keyOf } from '../json.ts';
 import {
@@ -128,14 +128,14 @@ function addStep({ kart }: Row, ctx: CallContext): Reply {
       _key_scf_stokkart_birimleri: unit._key,
       _key_scf_rafyeri: from!._key,
       _key_scf_rafyeri_dest: to?._key ?? 0n,
-      miktar: written(big(0)),
+      miktar: toDecimal(big(0)),
       m_numaralar: [],
     });
-  step.miktar = written(big(step.miktar).plus(many));
+  step.miktar = toDecimal(big(step.miktar).plus(many));
   if (number) {
     step.m_numaralar.push({
       numarasi: number,
-      miktar: written(amount),
+      miktar: toDecimal(amount),
       turu: card.takip,
       aciklama: card.aciklama,
     });
@@ -153,7 +153,7 @@ function stockOf(card: Row | undefined, left: Big, { db }: CallContext, more: Ro
       {
         _key: card._key,
         takip: card.takip === '-' ? 'B' : card.takip,
-        kalanmiktar: written(left),
+        kalanmiktar: toDecimal(left),
         anabirimkey: unit._key,
         aciklama: card.aciklama,
         birimadi: unitName(db, unit),
@@ -247,7 +247,7 @@ const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
       .flatMap(step => step.m_numaralar)
       .filter((one: Row) => one.numarasi === lotnumarasi)
       .reduce((sum: Big, one: Row) => sum.plus(big(one.miktar)), big(0));
-    return { result: [{ kalanmiktar: written(big(row.miktar).minus(worked)) }] };
+    return { result: [{ kalanmiktar: toDecimal(big(row.miktar).minus(worked)) }] };
   },
   belgesevkkontrol: ({ belgeKeys }, ctx) => ({ result: documentStates(documentLines(belgeKeys, ctx)) }),
   sipariskalemisevk: ({ rafyerifisi }, { db }) => ({
@@ -256,7 +256,7 @@ const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
       .filter(step => step._key_scf_rafyeri_fisi === keyOf(rafyerifisi))
       .map(step => ({
         _key_scf_siparis_kalemi: step._key_scf_siparis_kalemi,
-        anamiktar: written(amountOf(db, step)),
+        anamiktar: toDecimal(amountOf(db, step)),
         rafyerisevkedildi: 'E',
       })),
   }),
@@ -284,7 +284,7 @@ const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
       if (!gone) throw failure('Kayıt bulunamadı.');
       const unit = unitOf(ctx.db.find(step._key_scf_stokkart), step._key_scf_stokkart_birimleri);
       step.m_numaralar = step.m_numaralar.filter((row: Row) => row !== gone);
-      step.miktar = written(big(step.miktar).minus(big(gone.miktar).div(unitFactor(unit))));
+      step.miktar = toDecimal(big(step.miktar).minus(big(gone.miktar).div(unitFactor(unit))));
       if (!step.m_numaralar.length) ctx.db.remove(STEPS, step);
     }
     return { msg: 'Kayıt silindi.' };

@@ -1,11 +1,17 @@
 /** Counts: what was found on the shelves, line by line, and what closing makes of the difference. */
 import type Big from 'big.js';
 import { type Area, type CallContext, type Db, decimal, failure, type Row, refusal } from '../core.ts';
-import { cardReference, reference, unitName, unitOf } from '../documents/cards.ts';
-import { big, unitFactor, written } from '../documents/compute.ts';
-import { newLine, setLine } from '../documents/documentLines.ts';
-import { change, endSession, findSession, openSession, total } from '../documents/openDocuments.ts';
-import { store, takeNumbers } from '../documents/save.ts';
+import { linkedCard, linkedRecord, unitName, unitOf } from '../documents/cards.ts';
+import { big, toDecimal, unitFactor } from '../documents/compute.ts';
+import { changeLineField, createLine } from '../documents/documentLines.ts';
+import {
+  endSession,
+  findSession,
+  openSession,
+  setHeaderField,
+  updateTotals,
+} from '../documents/openDocuments.ts';
+import { assignNumbers, storeDocument } from '../documents/save.ts';
 import { serialRange } from '../documents/scan.ts';
 import { keyOf } from '../json.ts';
 
@@ -38,7 +44,7 @@ function count(slip: Row, card: Row, unitKey: unknown, amount: Big, { db }: Call
       _key_scf_stokkart_birimleri: unit._key,
       sayimmiktari: decimal(0),
     });
-  line.sayimmiktari = written(big(line.sayimmiktari).plus(amount));
+  line.sayimmiktari = toDecimal(big(line.sayimmiktari).plus(amount));
   return line;
 }
 
@@ -46,7 +52,7 @@ function countPart(table: string, line: Row, same: (row: Row) => boolean, values
   const row =
     partsOf(db, table, line).find(same) ??
     db.add(table, { [`_key_${LINES}`]: line._key, miktar: decimal(0), ...values });
-  row.miktar = written(big(row.miktar).plus(amount));
+  row.miktar = toDecimal(big(row.miktar).plus(amount));
 }
 
 function variantOf(card: Row, values: unknown[]): Row {
@@ -126,7 +132,7 @@ function removeLine(db: Db, line: Row) {
 /** After a part was changed or taken away: the line is the sum of its parts, and goes with the last of them. */
 function sumUp(line: Row, table: string, { db }: CallContext) {
   const parts = partsOf(db, table, line);
-  line.sayimmiktari = written(parts.reduce<Big>((sum, row) => sum.plus(big(row.miktar)), big(0)));
+  line.sayimmiktari = toDecimal(parts.reduce<Big>((sum, row) => sum.plus(big(row.miktar)), big(0)));
   if (!parts.length) db.remove(LINES, line);
 }
 
@@ -178,16 +184,16 @@ function close({ params }: Row, ctx: CallContext) {
     if (!rows.length) continue;
     const opened = openSession({ sifType: 'MAL', sifTur }, ctx).result as Row;
     const session = findSession({ tsifm_key: opened._key }, ctx);
-    change(session, '_key_sis_depo', slip._key_sis_depo, ctx);
+    setHeaderField(session, '_key_sis_depo', slip._key_sis_depo, ctx);
     for (const { card, counted, booked } of rows) {
-      const line = newLine(session, card, 0n, ctx);
-      setLine(session, line, 'miktar', counted.minus(booked).abs().toFixed(), ctx);
+      const line = createLine(session, card, 0n, ctx);
+      changeLineField(session, line, 'miktar', counted.minus(booked).abs().toFixed(), ctx);
       session.doc.m_kalemler.push(line);
     }
     Object.assign(session.doc, { aciklama: `${slip.fisno} sayımı`, _key_scf_depo_sayimi: slip._key });
-    total(session);
-    takeNumbers(session, ctx);
-    store(session.kind, session.doc, undefined, ctx);
+    updateTotals(session);
+    assignNumbers(session, ctx);
+    storeDocument(session.kind, session.doc, undefined, ctx);
     endSession(session, ctx);
   }
   slip.durum = '2';
@@ -263,7 +269,7 @@ export const counts: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 
           stokkodu: card.stokkartkodu,
           stokadi: card.aciklama,
           birimadi: unitName(db, unit),
-          anamiktar: written(big(row.sayimmiktari).times(unitFactor(unit))),
+          anamiktar: toDecimal(big(row.sayimmiktari).times(unitFactor(unit))),
           ozelliksayisi: card.m_varyantlar.length ? 2 : 0,
           takip: card.takip,
         };
@@ -286,9 +292,9 @@ export const counts: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 
       return {
         result: {
           ...line,
-          _key_scf_stokkart: cardReference(db, line._key_scf_stokkart),
+          _key_scf_stokkart: linkedCard(db, line._key_scf_stokkart),
           _key_scf_stokkart_birimleri: {
-            ...(reference(db, line._key_scf_stokkart_birimleri) || {}),
+            ...(linkedRecord(db, line._key_scf_stokkart_birimleri) || {}),
             _key_scf_stokkart: line._key_scf_stokkart,
           },
         },
@@ -297,7 +303,7 @@ export const counts: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 
     [`${LINES}_guncelle`]({ kart }, ctx) {
       const line = changeable(ctx.db.find(kart._key), ctx);
       line._key_scf_stokkart_birimleri = keyOf(kart._key_scf_stokkart_birimleri);
-      line.sayimmiktari = written(big(kart.sayimmiktari));
+      line.sayimmiktari = toDecimal(big(kart.sayimmiktari));
       return { msg: 'Kayıt güncellendi.' };
     },
     [`${LINES}_sil`]({ key }, ctx) {
@@ -307,7 +313,7 @@ export const counts: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 
     [`${VARIANTS}_guncelle`]({ kart }, ctx) {
       const part = ctx.db.find(kart._key);
       const line = changeable(ctx.db.find(part?.[`_key_${LINES}`]), ctx);
-      part!.miktar = written(big(kart.sayimmiktari));
+      part!.miktar = toDecimal(big(kart.sayimmiktari));
       sumUp(line, VARIANTS, ctx);
       return { msg: 'Kayıt güncellendi.' };
     },

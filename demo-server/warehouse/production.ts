@@ -1,8 +1,8 @@
 /** Production slips: what a recipe takes, at which price. */
 import { methods as names, priceKinds } from '../../src/core/methods.ts';
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
-import { cardReference, reference, unitList, unitName, unitOf } from '../documents/cards.ts';
-import { big, unitFactor, written } from '../documents/compute.ts';
+import { linkedCard, linkedRecord, unitList, unitName, unitOf } from '../documents/cards.ts';
+import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
 import { addStock } from '../stock/seed.ts';
 
@@ -52,18 +52,18 @@ function compute({ kart }: Row, { db }: CallContext) {
     const price = priceOf(unit, kart.fiyat);
     const taken = amount.times(many);
     return {
-      _key_scf_stokkart: cardReference(db, card._key),
+      _key_scf_stokkart: linkedCard(db, card._key),
       _key_scf_stokkart_birimleri: unitList(db, card, unit._key),
-      _key_sis_sube: reference(db, kart._key_sis_sube),
-      _key_sis_depo: reference(db, kart._key_sis_depo),
-      _key_sis_doviz: reference(db, db.lira),
-      miktar: written(taken),
-      kullanilacak: written(taken.times(100 + lost).div(100)),
+      _key_sis_sube: linkedRecord(db, kart._key_sis_sube),
+      _key_sis_depo: linkedRecord(db, kart._key_sis_depo),
+      _key_sis_doviz: linkedRecord(db, db.lira),
+      miktar: toDecimal(taken),
+      kullanilacak: toDecimal(taken.times(100 + lost).div(100)),
       fireorani: decimal(lost),
       dovizkuru: decimal(1),
-      birimfiyati: written(price),
-      yerelbirimfiyati: written(price),
-      tutari: written(taken.times(price)),
+      birimfiyati: toDecimal(price),
+      yerelbirimfiyati: toDecimal(price),
+      tutari: toDecimal(taken.times(price)),
     };
   });
   return { result: { m_kalemler: lines } };
@@ -142,7 +142,7 @@ export function seedProduction(db: Db) {
       anamiktar: '10',
       fiyatturu: '1',
       fiyatyuzde: decimal(0),
-      hesaplananfiyat: written(cost.div(10)),
+      hesaplananfiyat: toDecimal(cost.div(10)),
       aciklama: '',
       _user: user._key,
       m_kalemler: m_kalemler.map(line => ({
