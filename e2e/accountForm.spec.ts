@@ -15,7 +15,7 @@ async function openList(app: App) {
   await expect(app.page.getByTestId('120.003')).toBeVisible();
 }
 
-/** Slides the row aside and presses the pencil behind it. */
+/** Opens an account's card from the buttons that swiping its row uncovers. */
 async function edit(app: App, code: string) {
   await swipeRow(app, code, 'right');
   await app.page.getByTestId('liste-degistir-btn').click();
@@ -27,7 +27,7 @@ async function save(app: App) {
   await app.page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
 }
 
-test('a phone number changed without a network is still there, and is stored when the network is back', async ({
+test('a changed phone number stays in the form without a network, and is saved once the network is back', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -55,7 +55,9 @@ test('a phone number changed without a network is still there, and is stored whe
   await expect(page.getByText('0 (532) 111 22 33')).toBeVisible();
 });
 
-test('a copy with one more person is a customer of its own', async ({ app }) => {
+test('a copied account is saved as a new account, with the contact person that was added', async ({
+  app,
+}) => {
   const { page, server } = app;
   await openList(app);
   await page.getByTestId('120.003').click({ button: 'right' });
@@ -74,7 +76,9 @@ test('a copy with one more person is a customer of its own', async ({ app }) => 
   expect((added!.args as any).kart.m_yetkililer).toHaveLength(2);
 });
 
-test('a new customer is known to the tax office and confirms by SMS', async ({ app }, run) => {
+test('a new customer’s data is fetched from the tax office, and his consent to messages is confirmed by an SMS code', async ({
+  app,
+}, run) => {
   const { page, server } = app;
   server.set({ parameters: { 'sms.sms.cari_yenialici': 'E' } });
   await openList(app);

@@ -9,7 +9,9 @@ async function addLine({ page }: App, account: string, side: string, amount: str
 }
 const save = ({ page }: App) => page.getByTestId('Kaydet').filter({ visible: true }).last().click();
 
-test('an accountant enters a voucher, and finds it again behind the account', async ({ app }) => {
+test('an accounting slip is saved only if debit and credit are equal, and is found among its account’s movements', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login();
   await page.getByText('Muhasebe', { exact: true }).click();

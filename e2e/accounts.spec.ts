@@ -1,6 +1,6 @@
 import { type App, expect, test } from './app.ts';
 
-/** Opens the accounts from the menu. */
+/** Logs in and opens the list of accounts. */
 async function openAccounts(app: App, user?: string) {
   await app.login(user);
   await app.page.getByTestId('homepage-search').click();
@@ -10,7 +10,7 @@ async function openAccounts(app: App, user?: string) {
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 41.0082376, longitude: 28.9783589 } });
 
-test('a salesperson finds a customer, reads the balance and the movements, and drives there', async ({
+test('a salesperson searches a customer, reads balance and movements, and gets directions to the address', async ({
   app,
 }, info) => {
   const { page } = app;
@@ -36,7 +36,7 @@ test('a salesperson finds a customer, reads the balance and the movements, and d
   await expect(page.getByTestId('CH000001')).toBeVisible();
   await expect(invoice).toBeHidden();
 
-  // The network goes, the rows stay; with it back there is another try.
+  // Without a network the rows stay, and loading can be tried again.
   await page.context().setOffline(true);
   await page.getByRole('button', { name: 'Fiş No: CH, filtreyi kaldır' }).click();
   const again = page.getByRole('button', { name: 'Tekrar Dene' });
@@ -57,10 +57,12 @@ test('a salesperson finds a customer, reads the balance and the movements, and d
     ]);
 });
 
-test('without the right there is no amount but in the slips that one enters', async ({ app }) => {
+test('a user without the right to see amounts finds them only inside a slip, not in lists', async ({
+  app,
+}) => {
   const { page } = app;
   await openAccounts(app, 'satis');
-  // A rate has four places.
+  // Exactly two decimals: exchange rates have four.
   const amount = page.getByText(/\d,\d\d(?!\d)/);
   const customer = page.getByTestId('120.003');
   await expect(customer).toBeVisible();
@@ -80,7 +82,9 @@ test('without the right there is no amount but in the slips that one enters', as
   await expect(amount.filter({ visible: true }).first()).toHaveText('12 500,00');
 });
 
-test('a customer’s row leads to the card, and to notes that belong to the customer', async ({ app }) => {
+test('a customer’s row leads to the account card, and to conversation notes that are saved for that customer', async ({
+  app,
+}) => {
   const { page } = app;
   await openAccounts(app, 'satis');
   const customer = page.getByTestId('120.003');

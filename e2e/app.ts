@@ -1,3 +1,19 @@
+/**
+ * What every browser test imports: `test`, which gives it the running app and a demo server of its own, and `expect`.
+ *
+ *   test('a brand is stored', async ({ app }) => {
+ *     const { page, server } = app;
+ *     await app.login();                                                   // as the user "demo", up to the main menu
+ *     await app.openScreen('Scf2191', { mod: 'New' });                      // or through the menu: see commonSteps.ts
+ *     await page.getByLabel('Marka', { exact: true }).fill('Yeni');
+ *     server.set({ fault: { method: 'scf_marka_ekle', kind: 'cut' } });     // the next such call is stored, but not answered
+ *     await app.press('Kaydet', 'Tamam');
+ *     expect(server.calls('scf_marka_ekle')).toHaveLength(1);
+ *   });
+ *
+ * `server.hold('scf_marka_ekle')` delays the answers to such calls until the function that it returns is called.
+ * `server.answerCall(method, args)` calls the server past the app, as a colleague would. More: demo-server/serverSettings.ts.
+ */
 import { test as base, type CDPSession, expect, type Page } from '@playwright/test';
 import { startServer } from '../demo-server/server.ts';
 
@@ -6,7 +22,10 @@ export type DemoServer = Awaited<ReturnType<typeof startServer>>;
 
 const MINUTE = 60_000;
 
-/** The app as a person meets it, with a demo server of its own for each worker. */
+/**
+ * Before each test the demo company is as on its first day and no fault is set. After the test, uncaught errors of the page make
+ * it fail. `app` isn't opened yet: begin with `app.login()` or `app.page.goto('/')`.
+ */
 export const test = base.extend<{ app: App }, { server: DemoServer }>({
   server: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the wanted names from the pattern
@@ -31,7 +50,10 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
   },
 });
 
-/** Where a test sets the clock, the runner tells of a key when it was heard: on a busy machine a scanner would pause like a hand. */
+/**
+ * Runs in the page. Makes each key event tell when the key was pressed, also where a test has replaced the clock: Playwright's clock
+ * would tell when the event arrived, and on a busy machine a scanner would then look like a person who types.
+ */
 function keepKeyTimestamps() {
   const now = performance.now.bind(performance);
   const { get } = Object.getOwnPropertyDescriptor(Event.prototype, 'timeStamp')!;
@@ -46,20 +68,21 @@ function keepKeyTimestamps() {
 }
 
 /**
- * Whatever has just come to the front takes no touch in its first moments: something lies over the window that belongs to
- * no screen. The runner's clicks wait by themselves; what touches a place must not come earlier.
+ * Waits until the screen or dialog in front takes touches: a new one takes none in its first moments. Call it before touching a
+ * point of the page (`page.mouse`, `page.touchscreen`) or scanning; `click()` and `tap()` of a locator wait by themselves.
  */
 export const waitUntilTouchable = (page: Page) =>
   page.waitForFunction(() =>
     document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('[role=main], [role=dialog]'),
   );
 
+/** The running app in one browser page, and the demo server that it uses. */
 export class App {
   readonly page: Page;
   readonly server: DemoServer;
-  /** Errors of the page. A test that provokes some takes them out. */
+  /** Uncaught errors of the page. The test fails if any are left at its end: one that provokes errors empties the list. */
   readonly pageErrors: string[] = [];
-  /** Which one is chosen after the login; the user's usual one, if it isn't named. */
+  /** The name of the company that `login` chooses. Undefined: the one that the app proposes. */
   company?: string;
   private keyboardSession?: Promise<CDPSession>;
   private isClockInstalled = false;
@@ -69,6 +92,7 @@ export class App {
     this.server = server;
   }
 
+  /** Fills in the login form and presses its button. Doesn't open the page, and doesn't wait for an answer. */
   async submitLogin(user = 'demo', password = user): Promise<void> {
     await this.page.getByLabel('Üye Kodu').fill(this.server.memberCode);
     await this.page.getByLabel('Kullanıcı Adı').fill(user);
@@ -76,7 +100,10 @@ export class App {
     await this.page.getByRole('button', { name: 'Giriş Yap' }).click();
   }
 
-  /** To the main menu, through the choice of company and period. */
+  /**
+   * Loads the page, logs in, accepts the proposed company and fiscal period, and waits for the main menu. A second call starts the
+   * app anew, as after it was killed. Users: "demo" may do everything; others ("satis", "depo", "garson" …) have fewer rights.
+   */
   async login(user = 'demo'): Promise<void> {
     await this.page.goto('/');
     await this.submitLogin(user);
@@ -94,35 +121,38 @@ export class App {
     await waitUntilTouchable(this.page);
   }
 
-  /** As if the tab, or the phone's app, were closed: the device keeps what it has stored, and the next start leads to the login. */
+  /** Leaves the app as if its tab was closed. What it has stored on the device stays; it needs a new `login`. */
   async closeTab(): Promise<void> {
     await this.page.goto('about:blank');
   }
 
-  /** Time begins for the app and its server there, or goes on to there: as for a phone that has slept until a minute before. */
+  /**
+   * Sets the time of app and server, such as "2026-12-31 23:50" (Turkish time). Called before `login`, it replaces the page's clock,
+   * which then goes on by itself. Later calls only go forward: the page sleeps until a minute before, then that minute passes.
+   */
   async setTime(moment: string): Promise<void> {
     const time = Date.parse(`${moment.replace(' ', 'T')}:00+03:00`);
     this.server.set({ clock: moment });
     if (!this.isClockInstalled) await this.page.clock.install({ time });
     else {
       await this.page.clock.setSystemTime(time - MINUTE);
-      // Calls that begin now have all their time: only what was due by then happens.
+      // Fires only the timers that are due by then: calls that begin now keep their whole timeout.
       await this.page.clock.fastForward(MINUTE);
     }
     this.isClockInstalled = true;
   }
 
-  /** One button after the other, by their names; of several with one name the one in front. */
+  /** Clicks these buttons one after the other, by their full names. Of several visible ones with the same name, the last. */
   async press(...names: (string | RegExp)[]): Promise<void> {
     for (const name of names)
       await this.page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
   }
 
-  /** As a scanner types, in a millisecond a key, however long this machine takes to pass the keys on. */
+  /** Types these barcodes as a hand scanner does, a millisecond for each key, each followed by Return. Types wherever the focus is. */
   async scan(...codes: string[]): Promise<void> {
     for (const code of codes) await this.scanCode(code);
   }
-  /** `end`: not every scanner ends its codes with a return key. */
+  /** Like `scan`, for one barcode. `lastKey` '' is for a scanner that sends no Return. */
   async scanCode(code: string, lastKey = '\r'): Promise<void> {
     this.keyboardSession ??= this.page.context().newCDPSession(this.page);
     const keys = await this.keyboardSession;
@@ -139,7 +169,7 @@ export class App {
     );
   }
 
-  /** Without the way through the menu, until the screen takes touches. */
+  /** Opens a screen by its code, such as 'Scf2220', without the menu. Waits until it takes touches, not until it has its rows. */
   async openScreen(screen: string, props: object = {}): Promise<void> {
     await this.page.evaluate(([name, given]) => (globalThis as any).openScreen(name, given), [
       screen,

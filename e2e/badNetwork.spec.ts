@@ -10,24 +10,27 @@ import {
   waitForDraftAfter,
 } from './commonSteps.ts';
 
-/** What goes wrong with the one call that a step makes. */
+/**
+ * What goes wrong with a step's call, and how the demo server is told. 'taken': the login is taken over by
+ * somebody else.
+ */
 const FAULTS: Record<string, Partial<Fault> | 'taken'> = {
   'the answer comes late': { kind: 'slow', ms: 1500 },
   'no answer comes': { kind: 'silent' },
-  'the work is done and the connection cut': { kind: 'cut' },
-  'the login was lost': { kind: 'lost' },
+  'the server does it, but its answer is lost': { kind: 'cut' },
+  'the login has been lost': { kind: 'lost' },
   'the server refuses': { kind: 'refused' },
-  'a page comes instead of an answer': { kind: 'html', status: 502 },
-  'somebody else has taken the login over': 'taken',
+  'a web page comes instead of an answer': { kind: 'html', status: 502 },
+  'somebody else has taken over the login': 'taken',
 };
-/** Longer than the app waits for any call. */
+/** In milliseconds: longer than the app waits for any answer. */
 const LONGER_THAN_TIMEOUT = 95_000;
 
 interface Step {
   name: string;
-  /** The call that meets the fault. */
+  /** The server's method whose call gets the fault. */
   method: string;
-  /** What a user does here, whatever the last try has left on the screen. */
+  /** Does the step, also if an earlier try has failed and left its message or dialog open. */
   act(app: App): Promise<void>;
   isDone(app: App): Promise<boolean>;
 }
@@ -35,9 +38,9 @@ interface Task {
   name: string;
   start(app: App): Promise<void>;
   steps: Step[];
-  /** What was typed until this step is still on the screen. */
+  /** Returns whether all that was typed up to this step is still on the screen. */
   isInputKept(app: App, step: number): Promise<boolean>;
-  /** The call that stores what the road is about. */
+  /** Recognises the call that stores the record. It must succeed exactly once. */
   isFinalCall(call: LoggedCall): boolean;
 }
 
@@ -105,7 +108,8 @@ const TASKS: Task[] = [
         method: 'tsifm_getir',
         act: async app =>
           (await button(app, 'Tekrar Dene').isVisible()) ? app.press('Tekrar Dene') : addInvoiceFromList(app),
-        // Its number is drawn by itself, and sent by the same method as the customer.
+        // The app sends the document's number by itself, with the same method as the next step's: wait for
+        // it.
         isDone: async app => !!(await readField(app, 'Fiş No')),
       },
       {
@@ -125,7 +129,7 @@ const TASKS: Task[] = [
           if (await again.isVisible()) return again.click();
           await app.page.getByRole('tab', { name: 'Kalemler' }).click();
           await app.page.getByTestId('barkod-input').clear();
-          // Key by key, as a scanner does: a dialog may open in the middle of it.
+          // As a scanner, not by `fill`: a dialog may open between two keys.
           await app.scan(CODE);
         },
         isDone: async app => (await button(app, /^1\. .*Yaprak$/).isVisible()) && !(await isShown(app, CODE)),
@@ -178,7 +182,7 @@ const TASKS: Task[] = [
         method: 'scf_kasaislemleri_ekle',
         async act(app) {
           await app.press('Kaydet', 'Tamam');
-          // Asked after a try without an answer; the list doesn't have the slip.
+          // After a try without an answer the app asks whether to send the slip again.
           await button(app, 'Tekrar Gönder')
             .click({ timeout: 1000 })
             .catch(() => {});
@@ -215,30 +219,34 @@ const TASKS: Task[] = [
 
 const SAVED = /kaydedildi[.:]|güncellendi|eklendi\.|işlemi başarılı/i;
 const GREETING = /^\S+ kullanıcısı sisteme bağlandı\.$/;
-/** The user is told to look first whether the work was done. */
+/** The app's request to check in the list whether the record was stored. */
 const CHECK_LIST_FIRST = /list(eden|eyi) kontrol edin/;
 
-for (const road of TASKS)
-  for (const [day, fault] of Object.entries(FAULTS))
-    test(`${road.name}, when at each step ${day}`, async ({ app }) => {
+for (const task of TASKS)
+  for (const [problem, fault] of Object.entries(FAULTS))
+    test(`${task.name} is saved once, though at each step ${problem}`, async ({ app }) => {
       const { page } = app;
       const silent = fault !== 'taken' && fault.kind === 'silent';
       if (silent) await page.clock.install();
       await app.login();
-      await road.start(app);
-      for (const [at, step] of road.steps.entries())
-        await test.step(step.name, () => checkStep(app, road, at, fault, silent));
+      await task.start(app);
+      for (const [at, step] of task.steps.entries())
+        await test.step(step.name, () => checkStep(app, task, at, fault, silent));
     });
 
-async function checkStep(app: App, road: Task, at: number, fault: Partial<Fault> | 'taken', silent: boolean) {
+/**
+ * Does one step while its call fails in this way. Checks that the user is told, that nothing typed is lost, and that the app never says
+ * "saved" when it isn't. Then repeats the step as a user would, until it is done. The last step must store the record exactly once.
+ */
+async function checkStep(app: App, task: Task, at: number, fault: Partial<Fault> | 'taken', silent: boolean) {
   const { page, server } = app;
-  const step = road.steps[at]!;
-  const isLast = at === road.steps.length - 1;
-  const booked = () =>
-    server.calls().filter(call => road.isFinalCall(call) && ['200', 'cut'].includes(String(call.code)))
+  const step = task.steps[at]!;
+  const isLast = at === task.steps.length - 1;
+  const countStored = () =>
+    server.calls().filter(call => task.isFinalCall(call) && ['200', 'cut'].includes(String(call.code)))
       .length;
-  const isDone = async () => (await step.isDone(app)) && (!isLast || booked() > 0);
-  const says = async () =>
+  const isDone = async () => (await step.isDone(app)) && (!isLast || countStored() > 0);
+  const readMessages = async () =>
     (
       await page.locator('[data-testid="info-panel"], [role="dialog"], [role="alert"]').allTextContents()
     ).join('\n');
@@ -249,7 +257,7 @@ async function checkStep(app: App, road: Task, at: number, fault: Partial<Fault>
   );
   let typed = at;
   if (fault === 'taken') {
-    // The news may come before the user has typed all of it.
+    // The message about it may cover the form before all is typed.
     page.setDefaultTimeout(3000);
     await step.act(app).catch(() => typed--);
     page.setDefaultTimeout(0);
@@ -258,9 +266,10 @@ async function checkStep(app: App, road: Task, at: number, fault: Partial<Fault>
     await expect.poll(() => server.calls(step.method).at(-1)?.code).toBe('silent');
     await page.clock.fastForward(LONGER_THAN_TIMEOUT);
   }
-  // Nothing fails in silence.
+  // The user has to be told of every failure.
   const refused = fault !== 'taken' && fault.kind === 'refused';
-  const isTold = async () => (refused ? (await says()).includes(text) : !GREETING.test(await says()));
+  const isTold = async () =>
+    refused ? (await readMessages()).includes(text) : !GREETING.test(await readMessages());
   await expect.poll(async () => (await isDone()) || (await isTold())).toBe(true);
 
   if (fault === 'taken') {
@@ -270,46 +279,47 @@ async function checkStep(app: App, road: Task, at: number, fault: Partial<Fault>
     if (await back.isVisible()) {
       const logins = server.calls('login').length;
       await back.click();
-      // One that is still under way would undo what the next step does to the logins.
+      // Wait for the new login: arriving later, it would undo the next step's fault.
       await expect.poll(() => String(server.calls('login').slice(logins).at(-1)?.code)).toBe('200');
     } else {
       expect(typed, 'only what holds nothing typed may be closed').toBeLessThan(1);
       await app.login();
-      await road.start(app);
-      for (const before of road.steps.slice(0, at)) {
+      await task.start(app);
+      for (const before of task.steps.slice(0, at)) {
         await before.act(app);
         await expect
           .poll(async () => {
-            // Half a customer was typed when the login went.
+            // There is a draft if something was typed before the login was lost.
             if (await isShown(app, 'Kaydedilmemiş veriler getirilsin mi?')) await app.press('Tamam');
             return before.isDone(app);
           })
           .toBe(true);
       }
     }
-    // A question that the news has covered still waits for its answer.
+    // The dialog about the login has to close before the question under it can be answered.
     await expect(back).toBeHidden();
   }
 
   const state = async () => ({
-    // The form can close in between: then nobody waits for its fields.
+    // The form can close meanwhile: don't wait for its fields for ever.
     kept:
       (await isDone()) ||
-      (await Promise.race([road.isInputKept(app, typed), page.waitForTimeout(1000)])) === true,
-    saidSavedButIsNot: SAVED.test(await says()) && !booked(),
+      (await Promise.race([task.isInputKept(app, typed), page.waitForTimeout(1000)])) === true,
+    saidSavedButIsNot: SAVED.test(await readMessages()) && !countStored(),
   });
   await expect.poll(state).toEqual({ kept: true, saidSavedButIsNot: false });
 
-  // A refused code could be a new stock: this one isn't.
+  // The app offers to create a product for the refused barcode: decline.
   if (await isShown(app, /için yeni stok kartı açılsın mı/)) await app.press('Vazgeç');
-  // The network is well again: the user goes on as the app says, once it has done what it does by itself.
+  // The fault is over. The app first repeats what it can by itself, then the user repeats the step if
+  // necessary.
   await expect(page.getByText('Gönderiliyor')).toBeHidden();
   for (let turn = 0; turn < 3 && !(await isDone()); turn++) {
-    const look = CHECK_LIST_FIRST.test(await says());
+    const mustCheckList = CHECK_LIST_FIRST.test(await readMessages());
     const read = page.getByRole('dialog').getByRole('button', { name: 'Tamam', exact: true });
     if (await read.isVisible()) await read.click();
-    if (look && booked()) break;
-    // What the app does by itself may end while the user still reaches for the button.
+    if (mustCheckList && countStored()) break;
+    // The app may finish the step by itself meanwhile: then the button is gone.
     page.setDefaultTimeout(5000);
     await step.act(app).catch(() => {});
     page.setDefaultTimeout(0);
@@ -319,8 +329,8 @@ async function checkStep(app: App, road: Task, at: number, fault: Partial<Fault>
       .catch(() => {});
   }
   if (!isLast)
-    await expect.poll(async () => (await isDone()) && (await road.isInputKept(app, at))).toBe(true);
-  expect(booked()).toBe(isLast ? 1 : 0);
+    await expect.poll(async () => (await isDone()) && (await task.isInputKept(app, at))).toBe(true);
+  expect(countStored()).toBe(isLast ? 1 : 0);
 }
 
 const QUESTION = /Kaydedilmemiş veriler getirilsin mi/;
@@ -330,7 +340,9 @@ const startInvoice = async (app: App) => {
   await openNewInvoice(app);
 };
 
-test('calls that reach the server twice and fingers that tap twice book nothing twice', async ({ app }) => {
+test('a repeated request or a double tap adds no second line and saves no second invoice', async ({
+  app,
+}) => {
   const { page, server } = app;
   await startInvoice(app);
   await chooseAccount(app, '120.003', CUSTOMER);
@@ -351,7 +363,7 @@ test('calls that reach the server twice and fingers that tap twice book nothing 
   expect(saves.map(call => String(call.code))).toEqual(['closed', '400']);
 });
 
-test('a page that is killed gives back what was in the document and what was on its way there', async ({
+test('the draft of a document also has the barcodes that were not yet sent when the page was killed', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -372,7 +384,7 @@ test('a page that is killed gives back what was in the document and what was on 
   await expect(line(app, /^9\. /)).toBeHidden();
 });
 
-test('a device without room says that nothing is kept, and later that something is missing', async ({
+test('if the device has no space for a draft, the user is told at once, and again when the draft is offered', async ({
   app,
 }) => {
   const { page } = app;
@@ -391,12 +403,13 @@ test('a device without room says that nothing is kept, and later that something 
           }
     });
   await fill();
-  // It is said as soon as something is written: the next code, or a late copy of the first one, which lies over the field.
+  // The message appears with the next write: after the next barcode, or already before it, and then covers
+  // the field.
   const full = page.getByText(/Cihazda yer kalmadı/);
   let isTold = false;
   await page.addLocatorHandler(full, async () => {
     isTold = true;
-    // The half of a copy that was taken away again has left room for the next code.
+    // The app has deleted a half-written draft, which has made room again.
     await fill();
     await app.press('Tamam');
   });

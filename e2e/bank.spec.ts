@@ -1,6 +1,8 @@
 import { expect, test } from './app.ts';
 
-test('a transfer that came in is booked, and stands in the movements of its account', async ({ app }) => {
+test('an incoming transfer in dollars is saved, and shown among the movements of its bank account', async ({
+  app,
+}) => {
   const { page, server } = app;
   const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
   await app.login();
@@ -19,7 +21,8 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await field('Cari Kart Kodu').fill('120.003');
   await field('Cari Kart Kodu').press('Enter');
   await field('Borç').fill('250');
-  // At once with the return key it would be a scanner's.
+  // Leave the field before the next step: text followed by Return at once would be taken for a scanned
+  // barcode.
   await field('Borç').blur();
   await expect(field('Tutar (Cari)')).toHaveValue('10 000,00');
   await app.press('Kaydet');
@@ -43,14 +46,14 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await expect(page.getByRole('heading', { name: 'Banka Fişi Bilgileri' })).toBeVisible();
   await expect(field('Fiş No')).toHaveValue('BF000015');
 
-  // Who removes one of a slip's lines removes them all.
+  // Deleting one line's movement deletes the whole slip, and the question says so.
   await app.openScreen('Bcs1110');
   await page.getByText('Gelen Havale (Banka)').filter({ visible: true }).first().click({ button: 'right' });
   await page.getByText('Sil', { exact: true }).last().click();
   await expect(page.getByRole('dialog')).toContainText('Tüm satırlarıyla banka fişi: BF000015');
 });
 
-test('the board of all banks: one branch, one account, and another try when nothing came', async ({
+test('the overview of online bank accounts can be reloaded after a failure, filtered by branch, and leads to an account’s movements', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -63,13 +66,13 @@ test('the board of all banks: one branch, one account, and another try when noth
   server.set({ fault: { method: 'bcs_ebanka_guncel_verileri_al', kind: 'refused', text: 'Banka kapalı.' } });
   await page.getByRole('button', { name: 'Güncel verileri al' }).click();
   await expect(page.getByText('Banka kapalı.')).toBeVisible();
-  // What the banks tell late counts for the branch that was chosen meanwhile.
-  const go = server.hold('bcs_ebanka_guncel_verileri_al');
+  // A late answer of the banks must not undo the branch chosen meanwhile.
+  const release = server.hold('bcs_ebanka_guncel_verileri_al');
   await page.getByRole('button', { name: 'Güncel verileri al' }).click();
   await page.getByRole('button', { name: 'Diğer' }).click();
   await page.getByText('Sahil', { exact: true }).click();
   await expect(page.getByText('Şube: Sahil')).toBeVisible();
-  go();
+  release();
   const branches = () =>
     server.calls('bcs_ebanka_hesabi_listele').map(({ args }: any) => Number(args.params._key_sis_sube));
   await expect.poll(() => branches().slice(-2)).not.toContain(0);

@@ -7,7 +7,7 @@ const pick = async ({ page }: App, field: string, ...names: string[]) => {
     await page.getByRole('radio', { name }).or(page.getByRole('checkbox', { name })).click();
 };
 
-test('an appointment whose save had no answer is looked for on its own day', async ({ app }) => {
+test('an appointment whose save got no answer is searched on its own day', async ({ app }) => {
   const { page, server } = app;
   server.set({ clock: '2026-03-05 10:00', resetData: true });
   await page.clock.install({ time: new Date('2026-03-05T10:00:00+03:00') });
@@ -20,13 +20,13 @@ test('an appointment whose save had no answer is looked for on its own day', asy
   await expect(page.getByText(/ama kayıt yapılmış/)).toBeVisible();
   const entry = page.getByRole('button', { name: /Bakım sözleşmesi/ }).first();
   await expect(entry).toBeVisible();
-  // A month leaves no room below it on a phone that lies on its side.
+  // In landscape the month fills the phone's height: the appointments have to stand beside it.
   await app.press('Ay görünümü');
   await page.setViewportSize({ width: 844, height: 390 });
   await expect(entry).toBeInViewport();
 });
 
-test('an appointment that was being written is offered again, whatever was opened before it', async ({
+test('the draft of an appointment is offered after the next login, whichever screen was open before it', async ({
   app,
 }) => {
   const { page } = app;
@@ -41,13 +41,15 @@ test('an appointment that was being written is offered again, whatever was opene
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
 });
 
-test('an appointment just after midnight with two colleagues reminds the evening before', async ({ app }) => {
+test('an appointment just after midnight, shared with two colleagues, reminds the user the evening before', async ({
+  app,
+}) => {
   const { page, server } = app;
   server.set({ clock: '2026-03-05 23:05', resetData: true });
   await page.clock.install({ time: new Date('2026-03-05T23:05:00+03:00') });
   await app.login();
   await app.press(/^Takvim/);
-  // Nobody has to choose the calendar of his own team first.
+  // Appointments of the user's own team are shown without choosing its calendar.
   await page.getByText('Ekip kahvaltısı').click();
   await expect(page.getByRole('combobox', { name: 'Takvim' })).toContainText('Satış ekibi');
   await app.press('Geri');
@@ -61,7 +63,7 @@ test('an appointment just after midnight with two colleagues reminds the evening
   await page.getByRole('textbox', { name: 'Ne Kadar Önce' }).fill('30');
   await pick(app, 'Paylaş', 'satis', 'depo');
   await app.press('TAMAM');
-  // A refusal keeps the form with all that was typed.
+  // After a refusal the form keeps all that was typed.
   server.set({ fault: { kind: 'refused', method: 'sis_takvim_girdi_ekle', text: 'Takvim kilitli.' } });
   await app.press('Kaydet');
   await expect(page.getByRole('alert').filter({ hasText: 'Takvim kilitli.' }).first()).toBeVisible();
@@ -77,7 +79,8 @@ test('an appointment just after midnight with two colleagues reminds the evening
 
   const reminder = page.getByText('Takvim Hatırlatma Mesajı');
   const asked = () => server.calls('sis_takvim_girdi_hatirla').length;
-  // In one jump: were every tick fired at once, each wait for an answer would run out before the answer can come.
+  // `fastForward`, not `runFor`: with every timer fired at once, calls would time out before their answers
+  // can arrive.
   const later = async (minutes: number) => {
     const before = asked();
     await page.clock.fastForward(minutes * 60_000);
@@ -90,7 +93,7 @@ test('an appointment just after midnight with two colleagues reminds the evening
   await expect(page.getByText(/06\.03\.2026.*0:10-/)).toBeVisible();
 });
 
-test('an appointment that a colleague has moved stays where it is now, and one that is gone says so', async ({
+test('a changed appointment keeps the time to which a colleague has moved it, and a deleted one is reported', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -108,13 +111,13 @@ test('an appointment that a colleague has moved stays where it is now, and one t
   ask('sis_takvim_girdi_guncelle', { kart: { _key, baslangic: 840, sure: 90 } });
   await entry.click();
   await expect(page.getByRole('combobox', { name: 'Başlangıç Saati' })).toContainText('14:00');
-  // Once more, while it is open.
+  // The colleague moves the appointment again while it is open here.
   ask('sis_takvim_girdi_guncelle', { kart: { _key, baslangic: 900, sure: 90 } });
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Bayi ziyareti, sözleşmeyle');
   await app.press('Kaydet');
   const moved = page.getByRole('button', { name: /^15:00.*Bayi ziyareti, sözleşmeyle/ });
   await expect(moved).toBeVisible();
-  // Who keeps his own end keeps the start that belongs to it, and "45" his minutes: they don't become days.
+  // In a conflict, the user's end time keeps its start time, and his "45" minutes keep their unit.
   await moved.click();
   await page.getByRole('combobox', { name: 'Bitiş Saati' }).click();
   await page.getByRole('textbox', { name: 'Zaman' }).fill('17:00');
@@ -138,7 +141,7 @@ test('an appointment that a colleague has moved stays where it is now, and one t
   ).toBeVisible();
 });
 
-test('what was said in a talk is put down for the day that was agreed', async ({ app }) => {
+test('an appointment made from a conversation note is saved on the chosen day', async ({ app }) => {
   const { page, server } = app;
   server.set({ clock: '2026-03-05 10:00', resetData: true });
   await page.clock.install({ time: new Date('2026-03-05T10:00:00+03:00') });

@@ -1,6 +1,6 @@
 import { expect, test } from './app.ts';
 
-test('a cashier looks up a box and what went in and out, and prints its statement', async ({ app }) => {
+test('a cash box’s row leads to its movements and its statement', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await page.getByText('Kasa', { exact: true }).click();
@@ -18,7 +18,9 @@ test('a cashier looks up a box and what went in and out, and prints its statemen
   await expect(page.getByRole('heading', { name: 'Kasa Hesap Ekstresi' })).toBeVisible();
 });
 
-test('without the right nobody learns what is in a box, only what went through it', async ({ app }) => {
+test('a user without the right to see balances sees the movements of a cash box, but not its balance', async ({
+  app,
+}) => {
   const { page } = app;
   await app.login('satis');
   await app.openScreen('Scf3000');
@@ -26,11 +28,11 @@ test('without the right nobody learns what is in a box, only what went through i
   await expect(box).toContainText('Merkez Kasa');
   await expect(box).not.toContainText('₺');
   await box.click();
-  // Its two sides, and no balance behind them.
+  // Amounts in and out, without the balance after them.
   await expect(page.getByTestId('KS000001')).toHaveText(/:\s25\s000,00\sTL.*:\s0,00\sTL[^,]*$/);
 });
 
-test('who sees no amounts of invoices sees none in their payments either', async ({ app }) => {
+test('a user who sees no amounts of invoices sees none in their payments either', async ({ app }) => {
   const { page } = app;
   await app.login('depo');
   await app.openScreen('Scf2220');
@@ -41,7 +43,7 @@ test('who sees no amounts of invoices sees none in their payments either', async
   await expect(page.getByTestId('list-page').last()).not.toContainText(/\d,\d\d/);
 });
 
-test('lira typed while the dollar’s rate is on its way are booked as lira', async ({ app }) => {
+test('an amount typed in lira while the exchange rate is being fetched is saved in lira', async ({ app }) => {
   const { page, server } = app;
   const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
   await app.login();
@@ -51,12 +53,12 @@ test('lira typed while the dollar’s rate is on its way are booked as lira', as
   await page.getByText('(TAH) Cari Hesap Tahsilat').click();
   await field('Cari Kart').fill('120.003');
   await field('Cari Kart').press('Enter');
-  const go = server.hold('sis_doviz_kuru_getir');
+  const release = server.hold('sis_doviz_kuru_getir');
   await page.getByRole('combobox', { name: 'Döviz', exact: true }).click();
   await page.getByText('USD', { exact: true }).last().click();
-  // It comes between two keys.
+  // The exchange rate arrives between two keys.
   await field('Tutar (Cari)').pressSequentially('640');
-  go();
+  release();
   await expect(field('Döviz Kuru')).not.toHaveValue('');
   await page.keyboard.type('0,00');
   await app.press('Kaydet');

@@ -4,7 +4,7 @@ import { nodeFetch } from '../demo-server/nodeFetch.ts';
 import { type DemoServer, expect, test } from './app';
 import { createCameraPhotos } from './commonSteps';
 
-/** A colleague at another device. */
+/** Logs a colleague in at another device. Returns functions that act for him. */
 async function logInColleague(server: DemoServer, username: string) {
   const call = async (method: string, args: object) =>
     readJson(
@@ -33,7 +33,7 @@ async function logInColleague(server: DemoServer, username: string) {
   };
 }
 
-test('colleagues write to each other, and what was typed stays until it has arrived', async ({
+test('a chat message is kept while it isn’t sent, and a refused one can be sent again', async ({
   page,
   app,
   server,
@@ -61,7 +61,7 @@ test('colleagues write to each other, and what was typed stays until it has arri
   await store.write('demo', 'On iki.');
   await expect(page.getByText('On iki.')).toBeVisible({ timeout: 12_000 });
 
-  // Nobody asks for new messages when nobody looks at them.
+  // With the chat closed, the app doesn't ask for new messages.
   await page.getByRole('button', { name: 'Geri' }).last().click();
   await page.getByRole('button', { name: 'Geri' }).last().click();
   await expect(page.getByText('Favoriler')).toBeVisible();
@@ -72,7 +72,7 @@ test('colleagues write to each other, and what was typed stays until it has arri
   expect(server.calls('sis_chatekran_guncelle')).toHaveLength(asked);
 });
 
-test('back from a conversation, the many colleagues stand where they stood', async ({
+test('after a conversation the list of colleagues is still scrolled to the same place', async ({
   page,
   app,
   server,
@@ -89,7 +89,11 @@ test('back from a conversation, the many colleagues stand where they stood', asy
   await expect(one).toBeInViewport();
 });
 
-test('what one has written is in view, however long it is', async ({ page, app, server }) => {
+test('the newest chat message is in view, also after sending several long ones', async ({
+  page,
+  app,
+  server,
+}) => {
   const store = await logInColleague(server, 'depo');
   for (let number = 1; number <= 15; number++) await store.write('demo', `${number}. palet geldi.`);
   await app.login();
@@ -98,14 +102,14 @@ test('what one has written is in view, however long it is', async ({ page, app, 
   await expect(page.getByText('15. palet geldi.').last()).toBeInViewport();
   await page.getByLabel('Mesaj', { exact: true }).click();
   for (const text of ['Kolileri saydım, on iki tane var.', 'Paletleri de saydım, üçü eksik görünüyor.']) {
-    // Whoever has sent one writes on.
+    // The focus stays in the field after sending.
     await page.keyboard.type(text);
     await app.press('Gönder');
     await expect(page.getByText(text).last()).toBeInViewport();
   }
 });
 
-test('who works in a browser sees within a minute that somebody has written, until it is read', async ({
+test('the menu shows the number of unread chat messages within a minute, until they are read', async ({
   page,
   app,
   server,
@@ -130,7 +134,7 @@ test('who works in a browser sees within a minute that somebody has written, unt
   await expect(chat).toHaveText('2');
 });
 
-test('photos are sent as the camera takes them, several at once', async ({ page, app, server }) => {
+test('several photos are sent in a chat at once, made smaller before', async ({ page, app, server }) => {
   await app.login();
   await app.press('Sohbet');
   await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
@@ -145,7 +149,7 @@ test('photos are sent as the camera takes them, several at once', async ({ page,
     expect((args.params as { data: string }).data.length).toBeLessThan(statSync(photos[0]!).size / 3);
 });
 
-test('what could not be sent marks its conversation, and goes out after the next login', async ({
+test('chat messages that could not be sent are marked in the list of conversations, and sent after the next login', async ({
   page,
   app,
   server,

@@ -11,7 +11,7 @@ async function addCheque(app: App, due: string, amount: string) {
   await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill(amount);
 }
 
-test('a customer pays with three cheques; the answer is lost, and nothing is booked twice', async ({
+test('three cheques from a customer get consecutive numbers, and are saved once though the answer was lost', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -49,7 +49,7 @@ test('a customer pays with three cheques; the answer is lost, and nothing is boo
   expect(server.calls('bcs_cs_bordro_ekle')).toHaveLength(1);
 });
 
-test('a cheque that is in dollars like the one before says so beside its amount', async ({ app }) => {
+test('a new cheque has the currency of the one before, and shows it beside its amount', async ({ app }) => {
   const { page } = app;
   const amount = (title: string) => page.getByRole('textbox', { name: title, exact: true });
   await app.login();
@@ -67,7 +67,7 @@ test('a cheque that is in dollars like the one before says so beside its amount'
   await expect(amount('Tutar')).toBeVisible();
 });
 
-test('a cheque is followed from the customer to the bank and back', async ({ app }) => {
+test('a cheque’s movements show that it was received, handed to the bank, and bounced', async ({ app }) => {
   const { page } = app;
   await app.login();
   await app.openScreen('Bcs2000');

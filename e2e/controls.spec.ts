@@ -1,6 +1,7 @@
 import { expect, type Page, test, waitUntilTouchable } from './app.ts';
 import { openNewInvoice } from './commonSteps.ts';
 
+/** Opens the page that shows all controls. It needs no login. */
 const open = async (page: Page, props?: object) => {
   await page.goto('/');
   await page.waitForFunction('window.openKit');
@@ -9,7 +10,7 @@ const open = async (page: Page, props?: object) => {
   await waitUntilTouchable(page);
 };
 
-test('a question is not answered by a scanned code, and Escape leaves only the question', async ({
+test('a scanned barcode doesn’t answer a question, and Escape closes only the question', async ({
   app: { page },
 }) => {
   await open(page);
@@ -23,11 +24,11 @@ test('a question is not answered by a scanned code, and Escape leaves only the q
   await expect(button).toBeFocused();
 });
 
-test('a long code comes in whole, however fast a scanner types it', async ({ app: { page } }) => {
+test('a long barcode arrives complete, however fast the scanner types', async ({ app: { page } }) => {
   await open(page);
   const field = page.getByLabel('Yetkili', { exact: true });
   await field.fill('');
-  // Key after key, without a moment in which the page could do anything else.
+  // All keys within one task of the page, so that React can't draw in between.
   await field.evaluate((input: HTMLInputElement) => {
     const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;
     for (let at = 0; at < 120; at++) {
@@ -38,7 +39,7 @@ test('a long code comes in whole, however fast a scanner types it', async ({ app
   await expect(field).toHaveValue('0123456789'.repeat(12));
 });
 
-test('the keys that everybody knows answer, switch and choose', async ({ app: { page } }) => {
+test('switches, option lists and questions can be used with the usual keys', async ({ app: { page } }) => {
   await open(page);
   await page.getByRole('switch', { name: 'Pasif' }).focus();
   await page.keyboard.press('Space');
@@ -57,13 +58,13 @@ test('the keys that everybody knows answer, switch and choose', async ({ app: { 
   await expect(page.getByText('Belge silinsin mi?')).toBeVisible();
   await page.keyboard.press('Enter');
   await expect(page.getByText('Belge silinsin mi?'), 'too early to be an answer').toBeVisible();
-  // As long as it takes to read the question.
+  // A question takes no key in its first moments.
   await page.waitForTimeout(600);
   await page.keyboard.press('Enter');
   await expect(page.getByText('Bağlı irsaliyeler de silinsin mi?')).toBeVisible();
 });
 
-test('a sheet follows the finger down and closes', async ({ app: { page } }) => {
+test('a bottom sheet is closed by dragging it down', async ({ app: { page } }) => {
   await open(page);
   await page.getByRole('button', { name: 'Alttan sayfa aç' }).click();
   const title = page.getByRole('heading', { name: 'Seçenekler' });
@@ -78,7 +79,7 @@ test('a sheet follows the finger down and closes', async ({ app: { page } }) => 
   await expect(title).toBeHidden();
 });
 
-test('a double tap answers one question, not the next one too', async ({ app: { page } }) => {
+test('a double tap answers only the first of two questions', async ({ app: { page } }) => {
   await open(page);
   await page.getByRole('button', { name: 'İki soru' }).click();
   const answer = page.getByRole('button', { name: 'Sil', exact: true }).last();
@@ -93,7 +94,7 @@ test('a double tap answers one question, not the next one too', async ({ app: { 
   await expect(page.getByText('Bağlı irsaliyeler de silinsin mi?')).toBeHidden();
 });
 
-test('a day and an amount are written as in Turkish, whatever the browser speaks', async ({
+test('dates and amounts are shown in Turkish format, whatever the browser’s language is', async ({
   app: { page },
 }, info) => {
   await open(page);
@@ -111,7 +112,7 @@ test('a day and an amount are written as in Turkish, whatever the browser speaks
   await info.attach('kit', { body: await page.screenshot(), contentType: 'image/png' });
 });
 
-test('a touch beside takes the day and the hour that were typed, and what is none is said', async ({
+test('a tap outside takes over the date or time that was typed, and reports an impossible one', async ({
   app: { page },
 }) => {
   await open(page);
@@ -135,7 +136,7 @@ test('a touch beside takes the day and the hour that were typed, and what is non
   await expect(hour).toHaveText('17:15');
 });
 
-test('typing in one of 200 fields draws that one only', async ({ app: { page } }) => {
+test('typing into one of 200 fields redraws only that field', async ({ app: { page } }) => {
   await open(page, { fields: 200 });
   const draws = () => page.evaluate(() => ({ ...(globalThis as any).kitDraws }) as Record<string, number>);
   await page.getByRole('textbox', { name: 'Alan 101', exact: true }).click();
@@ -145,14 +146,14 @@ test('typing in one of 200 fields draws that one only', async ({ app: { page } }
   expect(Object.keys(after).filter(name => after[name] !== before[name])).toEqual(['Alan 101']);
 });
 
-test('the first key replaces what stood in a field, also on a busy machine, and the next ones follow it', async ({
+test('the first typed digit replaces the content of a number field, and the next ones follow it, also while the page is busy', async ({
   app: { page },
 }) => {
   await open(page);
   const field = page.getByRole('textbox', { name: 'Tutar', exact: true });
   await field.fill('1234,5');
   await field.blur();
-  // Whatever the page does when the focus comes takes longer than the fingers.
+  // Block the page when the field gets the focus, so that the keys arrive before it has selected its content.
   await field.evaluate(box => {
     const busy = () => {
       for (const until = performance.now() + 200; performance.now() < until; );
@@ -164,7 +165,7 @@ test('the first key replaces what stood in a field, also on a busy machine, and 
   await expect(field).toHaveValue('6400');
 });
 
-test('the first tap into a number marks it, also where the keyboard has led there before; the next one puts the cursor', async ({
+test('the first tap into a number field selects its content, and the second one places the cursor', async ({
   app: { page },
 }) => {
   await open(page);
@@ -181,9 +182,7 @@ test('the first tap into a number marks it, also where the keyboard has led ther
   await expect(field).toHaveValue('456');
 });
 
-test('a double tap on a tab opens that one, though the bar moves another under the finger', async ({
-  app,
-}) => {
+test('a double tap on a tab opens that tab, though the tab bar scrolls between the taps', async ({ app }) => {
   const { clock, touchscreen } = app.page;
   await clock.install();
   await app.login();
@@ -191,7 +190,7 @@ test('a double tap on a tab opens that one, though the bar moves another under t
   const tab = app.page.getByRole('tab', { name: 'Kalemler' });
   await tab.click({ trial: true });
   const { x, y, width } = (await tab.boundingBox())!;
-  // Fingers are fast, however long a busy machine takes between the two: for the app no time goes by.
+  // With a stopped clock both taps happen at the same moment for the app, however slow the machine is.
   await clock.pauseAt(Date.now() + 1000);
   await touchscreen.tap(x + width / 2, y + 20);
   const place = async () => (await tab.boundingBox())!.x;

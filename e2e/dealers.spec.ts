@@ -1,7 +1,7 @@
 import { expect, test } from './app.ts';
 import { waitForDraftAfter } from './commonSteps.ts';
 
-test("a member's server is stopped and started, one thing at a time, and then seen as it is", async ({
+test('a member’s server is stopped and restarted, one action at a time, and its state is shown', async ({
   app,
   page,
   server,
@@ -12,11 +12,11 @@ test("a member's server is stopped and started, one thing at a time, and then se
   await app.press('Durdur', 'Hayır');
   expect(server.calls('nuv_sunucu_*')).toHaveLength(0);
 
-  const go = server.hold('nuv_sunucu_durdur');
+  const release = server.hold('nuv_sunucu_durdur');
   await app.press('Durdur', 'Evet');
   await expect(page.getByText(/^Sunucu durdurma işlemi/)).toBeVisible();
   await expect(page.getByRole('button', { name: 'Başlat', exact: true })).toHaveCount(0);
-  go();
+  release();
   await app.press('Sunucu Durumu');
   await expect(page.getByText('Durduruldu')).toBeVisible();
   await app.press('Geri');
@@ -28,7 +28,7 @@ test("a member's server is stopped and started, one thing at a time, and then se
   await expect(page.getByText('Çalışıyor')).toBeVisible();
 });
 
-test("while another member's code is typed no server is stopped, least of all that of the one before", async ({
+test('no server is stopped while another member’s code is being looked up, or if the code is unknown', async ({
   app,
   page,
   server,
@@ -37,11 +37,11 @@ test("while another member's code is typed no server is stopped, least of all th
   await app.press('Bayi', 'Üyeler');
   await page.getByRole('button', { name: /^uye005/ }).click();
   const code = page.getByRole('textbox', { name: 'Üye Kodu' });
-  const go = server.hold('nuv_uye_listele');
+  const release = server.hold('nuv_uye_listele');
   await code.fill('uye003');
   await app.press('Durdur');
   await expect(page.getByText('Üye seçilmelidir.')).toBeVisible();
-  go();
+  release();
   await expect(page.getByRole('button', { name: /^Söğütpınarı/ })).toBeVisible();
   await app.press('Durdur');
   await expect(page.getByRole('dialog')).toContainText('uye003 - Söğütpınarı');
@@ -49,7 +49,7 @@ test("while another member's code is typed no server is stopped, least of all th
   await expect
     .poll(() => server.calls('nuv_sunucu_durdur').map(({ args }: any) => args.kart.uyekodlari))
     .toEqual([['uye003']]);
-  // One that nobody has isn't the last one either.
+  // After an unknown code the member chosen before must not be used.
   await code.fill('uye0005');
   await code.press('Enter');
   await expect(page.getByText('“uye0005” bulunamadı')).toBeVisible();
@@ -58,7 +58,7 @@ test("while another member's code is typed no server is stopped, least of all th
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('whoever leaves during a restart finds it going on, and starts the server at the next login', async ({
+test('a restart goes on if its page is left, and after a new login the app offers to start the server', async ({
   app,
   page,
   server,
@@ -67,7 +67,7 @@ test('whoever leaves during a restart finds it going on, and starts the server a
   await app.press('Bayi', 'Üyeler');
   const member = page.getByRole('button', { name: /^uye003/ });
   await member.click();
-  const go = server.hold('nuv_sunucu_durdur');
+  const release = server.hold('nuv_sunucu_durdur');
   await app.press('Durdur & Başlat', 'Evet', 'Geri');
   await member.click();
   await expect(page.getByText(/^Sunucu durdurma işlemi/)).toBeVisible();
@@ -75,8 +75,8 @@ test('whoever leaves during a restart finds it going on, and starts the server a
 
   await app.login();
   await expect(page.getByText(/Şimdi başlatılsın mı/)).toBeVisible();
-  go();
-  // When the server has started, the device strikes it out.
+  release();
+  // Once the server has started, the app deletes its note about the restart.
   await waitForDraftAfter(app, () => app.press('Evet'));
   await expect
     .poll(() => server.calls('nuv_sunucu_*').map(({ method }) => method))

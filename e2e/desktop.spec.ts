@@ -4,17 +4,17 @@ import { openNewInvoice } from './commonSteps.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
-/** Without the button of each row's menu, which holds no text. */
+/** Returns a list's rows, without the menu button of each row, which has no text. */
 const rowsOf = ({ page }: App) => page.getByTestId('list-page').getByRole('button').filter({ hasText: /./ });
 
-test('on a desk the keyboard leads through a list into a record and back, and saves it', async ({ app }) => {
+test('with the keyboard alone a record is found in a list, opened, changed and saved', async ({ app }) => {
   const { page } = app;
   await app.login();
   await app.openScreen('Scf2190');
   const search = page.getByTestId('list-page-search');
   await expect(search).toBeFocused();
   await expect(page.getByRole('button', { name: 'Filtreler' })).toBeVisible();
-  // One record per row.
+  // Each record has a line of its own.
   const rows = rowsOf(app);
   const [first, second] = [(await rows.nth(0).boundingBox())!, (await rows.nth(1).boundingBox())!];
   expect(second.x).toBe(first.x);
@@ -36,7 +36,7 @@ test('on a desk the keyboard leads through a list into a record and back, and sa
   expect(code).not.toContain('Masadan');
 });
 
-test('Return pressed too early doesn’t keep a question open, and Escape leads back to where one was', async ({
+test('Return answers a question also if it was first pressed too early, and Escape puts the focus back where it was', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -55,41 +55,41 @@ test('Return pressed too early doesn’t keep a question open, and Escape leads 
     await page.keyboard.press('Escape');
     await expect(place).toBeFocused();
   }
-  const go = server.hold('scf_marka_guncelle');
+  const release = server.hold('scf_marka_guncelle');
   await brand.press('Control+s');
   await expect(page.getByRole('dialog')).toBeFocused();
   for (let n = 0; n < 8 && (await page.getByRole('dialog').isVisible()); n++)
     await page.keyboard.press('Enter', { delay: 150 });
-  // What is typed now would be lost with the form.
+  // While saving, keys must not change the form.
   await page.keyboard.type('x');
   await expect(page.getByText('Kaydediliyor ...')).toBeVisible();
   await expect(brand).toHaveValue('Masadan');
-  go();
+  release();
   await expect(page.getByTestId('list-page').getByText('Masadan')).toBeVisible();
 });
 
-test('Return pressed once too often after a save opens nothing of the form that is on its way', async ({
-  app,
-}) => {
+test('an extra Return after saving opens nothing in the form that is being saved', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await app.openScreen('Gts1000');
   await rowsOf(app).first().click();
   await page.getByRole('textbox', { name: 'Konu' }).fill('Masadan');
   await page.getByRole('combobox', { name: 'Süreç' }).focus();
-  const go = server.hold('gts_gorev_guncelle');
+  const release = server.hold('gts_gorev_guncelle');
   await page.keyboard.press('Control+s');
   await expect(page.getByRole('dialog')).toBeFocused();
   for (let n = 0; n < 8 && (await page.getByRole('dialog').isVisible()); n++)
     await page.keyboard.press('Enter', { delay: 150 });
   await expect(page.getByText('Kaydediliyor ...')).toBeVisible();
   await page.keyboard.press('Enter');
-  go();
+  release();
   await expect(page.getByTestId('list-page').getByText('Masadan')).toBeVisible();
   await expect(page.getByRole('dialog')).toBeHidden();
 });
 
-test('who is refused after pressing "Kaydet" with the keyboard is on it again', async ({ app }) => {
+test('after a refused save that was started with the keyboard, the focus is on "Kaydet" again', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login();
   await app.openScreen('Scf2190');
@@ -104,7 +104,7 @@ test('who is refused after pressing "Kaydet" with the keyboard is on it again', 
   await expect(save).toBeFocused();
 });
 
-test('the keyboard leads from the search to a new document of any kind', async ({ app }) => {
+test('with the keyboard alone a new document of any kind is opened from its list', async ({ app }) => {
   const { page } = app;
   const focused = page.locator(':focus');
   await app.login();
@@ -123,9 +123,7 @@ test('the keyboard leads from the search to a new document of any kind', async (
   await expect(page.getByRole('heading', { name: 'Fatura - Alınan Hizmet' })).toBeVisible();
 });
 
-test('a table keeps its columns whatever its rows hold, and says once what stands in them', async ({
-  app,
-}) => {
+test('on a wide screen a list has aligned columns, whose titles are shown once', async ({ app }) => {
   const { page } = app;
   await app.login();
   await app.openScreen('Gts1000');
@@ -141,7 +139,7 @@ test('a table keeps its columns whatever its rows hold, and says once what stand
   expect(await leftOf('Kod')).toBe(await leftOf('OVAKES'));
 });
 
-test('a document’s lines are a table, its totals end at one edge, and "+" leaves the rows’ menus free', async ({
+test('on a wide screen a document’s lines are a table, its totals are aligned right, and "+" covers no row', async ({
   app,
 }) => {
   const { page } = app;
@@ -166,7 +164,7 @@ test('a document’s lines are a table, its totals end at one edge, and "+" leav
   await rowsOf(app).filter({ hasText: 'FT000060' }).click();
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   const line = page.getByRole('button', { name: '1. Fotokopi Kağıdı A3', exact: true });
-  // Each cell in its own column, in this order.
+  // The cells, in the order of their columns.
   await expect(line.getByText(/./)).toHaveText([
     'KRT-011',
     'Fotokopi Kağıdı A3',
@@ -185,7 +183,7 @@ test('a document’s lines are a table, its totals end at one edge, and "+" leav
   expect((await rightEdges(totals)).size).toBe(1);
 });
 
-test('the keyboard leads from the menu to the beginning of a record', async ({ app }) => {
+test('with the keyboard alone the menu leads to a list and to a record’s first field', async ({ app }) => {
   const { page } = app;
   await page.goto('/');
   await app.submitLogin();
@@ -196,7 +194,7 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   await page.keyboard.press('Enter');
   await page.keyboard.press('ArrowDown');
   await expect(page.getByRole('button', { name: 'Cari Kartlar', exact: true })).toBeFocused();
-  // Not to the star between them.
+  // ArrowRight skips the star that adds a favourite.
   await page.keyboard.press('ArrowRight');
   await expect(page.getByRole('button', { name: 'Cari Hesap Fişleri', exact: true })).toBeFocused();
   await page.getByRole('button', { name: 'Ara', exact: true }).click();
@@ -205,7 +203,7 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   await page.keyboard.press('ArrowDown');
   await expect(page.getByRole('button', { name: 'Cari Kartlar', exact: true })).toBeFocused();
 
-  // Its first empty field stands below the window's edge.
+  // This form's first empty field is below the visible part of the page.
   await app.openScreen('Gts1000');
   await expect(page.getByTestId('list-page-search').last()).toBeFocused();
   await page.keyboard.type('GRV00002');
@@ -217,7 +215,8 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   await page.keyboard.press('Enter');
   const first = page.getByRole('textbox', { name: 'Görev No' });
   await expect(first).toBeInViewport();
-  // As long as a place for the focus is looked for. What is typed or scanned now must not land in a field.
+  // The app looks for a place for the focus for up to a second. No field may get it: a scanned barcode would
+  // land there.
   await page.waitForTimeout(1000);
   await expect(first).toBeInViewport();
   await expect(page.locator('input:focus')).toHaveCount(0);
@@ -230,7 +229,7 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   await expect(page.getByTestId('info-panel')).toBeFocused();
 });
 
-test('Enter sends what was written to a colleague, and with Shift it begins a new line', async ({ app }) => {
+test('Enter sends a chat message, and Shift+Enter begins a new line', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await app.press('Sohbet');
@@ -245,19 +244,23 @@ test('Enter sends what was written to a colleague, and with Shift it begins a ne
   await expect.poll(sent).toEqual(['Koliler geldi.\nÜçü eksik.']);
 });
 
-test('a new document begins with its customer, whatever number it is given meanwhile', async ({ app }) => {
+test('in a new document the focus is on the customer, and stays there when the document’s number arrives', async ({
+  app,
+}) => {
   const { page } = app;
   await app.login();
-  const go = app.server.hold('sis_numara_getir');
+  const release = app.server.hold('sis_numara_getir');
   await openNewInvoice(app);
   const customer = page.getByRole('textbox', { name: 'Cari Kodu' });
   await expect(customer).toBeFocused();
-  go();
+  release();
   await expect(page.getByRole('textbox', { name: 'Fiş No' })).not.toHaveValue('');
   await expect(customer).toBeFocused();
 });
 
-test('a voucher is entered without the mouse: days, lines, and codes from their list', async ({ app }) => {
+test('an accounting slip is entered with the keyboard alone: date, lines, and accounts chosen from a list', async ({
+  app,
+}) => {
   const { page } = app;
   const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
   await app.login();
@@ -285,7 +288,7 @@ test('a voucher is entered without the mouse: days, lines, and codes from their 
   await expect(page.getByRole('heading', { name: 'Muhasebe Hesap Planı' })).toBeVisible();
 });
 
-test('what somebody types by hand is no code, also beside a field or in a menu: his page stays', async ({
+test('digits typed by hand into a date, a customer’s code or a menu aren’t taken for a barcode', async ({
   app,
 }) => {
   const { page } = app;
@@ -296,7 +299,7 @@ test('what somebody types by hand is no code, also beside a field or in a menu: 
   await page.keyboard.type('24122026', { delay: 70 });
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Vazgeç' }).click();
-  // A mistyped customer, though its last digit fits as that of a code for goods does.
+  // A mistyped customer code whose last digit would be right for a barcode.
   await page.getByRole('textbox', { name: 'Cari Kodu' }).click();
   await page.keyboard.type('12000036', { delay: 70 });
   await page.keyboard.press('Enter');
@@ -311,7 +314,7 @@ test('what somebody types by hand is no code, also beside a field or in a menu: 
   expect(app.server.calls('tsifm_barkod_islem')).toEqual([]);
 });
 
-test('at a desk icons have their words beside them, or as a tooltip', async ({ app }) => {
+test('on a wide screen icon buttons have a caption or a tooltip', async ({ app }) => {
   const { page } = app;
   await app.login('garson');
   await app.openScreen('Rst1000');

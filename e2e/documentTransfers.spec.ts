@@ -1,7 +1,7 @@
 import { expect, test } from './app.ts';
 import { chooseRowMenuEntry, openDocumentList, saveDocument } from './commonSteps.ts';
 
-test('an offer becomes an order, a dispatch note and an invoice, and each knows where it came from', async ({
+test('an offer becomes an order, a dispatch note and an invoice, each linked to the document before it', async ({
   app,
 }) => {
   const { page } = app;

@@ -16,7 +16,7 @@ import {
 const saves = ({ server }: App) =>
   server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
 
-test('an invoice at the counter: customer, ten codes, a price, the server’s total, saved and found', async ({
+test('an invoice with ten scanned products and a changed price is saved with the total that was shown, and found in the list', async ({
   app,
 }) => {
   const { page } = app;
@@ -26,7 +26,7 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
   await enterBarcodes(app, [...productBarcodes(9), productBarcodes(1)[0]!]);
   const first = page.getByRole('button', { name: /^1\. .*Yaprak$/ });
   await expect(first).toContainText('2,00');
-  // The list of goods keeps its button on the smallest phone.
+  // On the smallest phone the button of the product list is still visible.
   const { width, height } = page.viewportSize()!;
   await page.setViewportSize({ width: 320, height: 568 });
   await expect(page.getByRole('button', { name: 'Stok Listesi' })).toBeInViewport({ ratio: 1 });
@@ -62,7 +62,7 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
   await expect(page.getByText(net, { exact: false })).toBeVisible();
 });
 
-test('the lines of a document are laid out anew, and its seller finds them so the next time', async ({
+test('the layout that a user chose for document lines is there again after the next login', async ({
   app,
 }) => {
   const { page } = app;
@@ -84,7 +84,7 @@ test('the lines of a document are laid out anew, and its seller finds them so th
   await expect(line).toContainText('KRT-001 Merkez Depo');
 });
 
-test('thirty lines survive the end of the app', async ({ app }) => {
+test('a draft with thirty lines is restored in a few calls after the app was killed', async ({ app }) => {
   const { page } = app;
   await app.login();
   await openNewInvoice(app);
@@ -96,18 +96,19 @@ test('thirty lines survive the end of the app', async ({ app }) => {
   await app.login();
   await openNewInvoice(app);
   await expect(page.getByText('Kaydedilmemiş veriler getirilsin mi?')).toBeVisible();
-  // He scans on, whatever is asked.
+  // Scan while the question is open.
   await app.scan(productBarcodes(31).at(-1)!);
   await page.getByTestId('Tamam').click();
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
   await expect(page.getByRole('status').filter({ hasText: 'Zeytin Yeşil' }).first()).toBeVisible();
   await page.getByRole('tab', { name: 'Genel Bilgiler' }).click();
   await expect(page.getByText('Dağserpen Turizm İşletmeleri A.Ş.', { exact: true })).toBeVisible();
-  // Repeated in two calls, not in thirty. The last code goes by itself where the device didn't know yet that it was in.
+  // The lines are sent again in two calls, not in thirty. The last barcode may need one more, if the draft
+  // was written before its answer.
   expect(app.server.calls('tsifm_barkod_islem').length - 30).toBeLessThanOrEqual(4);
 });
 
-test('what was sold in boxes and at a discount comes back for what it cost, also when the list was left at first', async ({
+test('a return has the unit, discount and price of the sale, also if the list of sold products was closed at first', async ({
   app,
 }) => {
   const { page } = app;
@@ -147,7 +148,7 @@ test('what was sold in boxes and at a discount comes back for what it cost, also
   await saveDocument(app);
 });
 
-test('codes that are being collected survive the end of the app, also where nothing else stands in the document', async ({
+test('collected barcodes are restored after the app was killed, also if the document has nothing else', async ({
   app,
 }) => {
   const { page } = app;
@@ -168,12 +169,12 @@ test('codes that are being collected survive the end of the app, also where noth
   for (const code of productBarcodes(3)) await expect(page.getByText(code, { exact: true })).toBeVisible();
   await page.getByTestId('Kaydet').last().click();
   await page.getByRole('tab', { name: 'Kalemler' }).click();
-  // In the order in which they were read.
+  // In the order in which they were scanned.
   for (const line of ['1. Defter Çizgili 60 Yaprak', '3. Defter Düz 100 Yaprak'])
     await expect(page.getByRole('button', { name: line, exact: true })).toBeVisible();
 });
 
-test('a document given up for the menu is closed on the server and not offered again; one that was only read is left without a word', async ({
+test('an unsaved document that is left for the menu is closed on the server and not offered again, and one that was only read is left without a question', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -199,7 +200,7 @@ test('a document given up for the menu is closed on the server and not offered a
   await expect(page.getByRole('textbox', { name: 'Cari Kodu' })).toBeVisible();
 });
 
-test('a document outlives the login it was opened with', async ({ app }) => {
+test('a document can be continued after its login was lost', async ({ app }) => {
   const { page } = app;
   await app.login();
   await openNewInvoice(app);
@@ -207,11 +208,11 @@ test('a document outlives the login it was opened with', async ({ app }) => {
   await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
   app.server.set({ logins: 'lost' });
   await enterBarcodes(app, [productBarcodes(4)[3]!]);
-  // The code that met the dropped login comes in after all.
+  // The barcode that was sent with the lost login is added after the new login.
   await expect(page.getByRole('button', { name: /^4\. / }).first()).toBeVisible();
 });
 
-test('five of a line that nobody has heard of are still five after a new login', async ({ app }) => {
+test('a line whose save got no answer still has its quantity after the login was lost', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await openNewInvoice(app);
@@ -221,7 +222,7 @@ test('five of a line that nobody has heard of are still five after a new login',
   await page.getByRole('textbox', { name: 'Miktar', exact: true }).fill('5');
   await page.keyboard.press('Tab');
   await expect.poll(() => server.calls('tsifm_kalem_degistir').length).toBeGreaterThan(0);
-  // The server keeps the line, and its answer is lost.
+  // The server stores the line, but its answer is lost.
   server.set({ fault: { method: 'tsifm_kalem_islem', kind: 'cut', times: 1 } });
   await pressButtonOrTab(app, 'Kaydet');
   await expect.poll(server.faults).toEqual([]);
@@ -235,10 +236,12 @@ test('five of a line that nobody has heard of are still five after a new login',
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('codes scanned while one question after the other is open are not lost', async ({ app }) => {
+test('barcodes scanned while several questions are open, one after the other, are not lost', async ({
+  app,
+}) => {
   const { page, server } = app;
   const [second, third] = productBarcodes(2) as [string, string];
-  // "Daktilo Şeridi" isn't sold any more: the user is asked.
+  // "Daktilo Şeridi" is inactive, so the app asks whether to add it.
   const passive = productBarcodes(71).at(-1)!;
   await page.clock.install();
   await app.login();
@@ -247,14 +250,15 @@ test('codes scanned while one question after the other is open are not lost', as
   const yes = page.getByRole('button', { name: 'Evet' });
   await expect(yes).toBeVisible();
   await app.scan(second);
-  // The next ping finds the login taken over: that question waits for the first one's answer.
+  // The next ping finds that the login was taken over. The question about it waits until the first one is
+  // answered.
   server.set({ logins: 'taken' });
   await page.clock.fastForward(60_000);
   await expect.poll(() => server.calls('login').at(-1)?.code).toBe('401');
   await yes.click();
   const back = page.getByRole('button', { name: 'Oturumu Geri Al' });
   await expect(back).toBeVisible();
-  // The answer comes in the middle of a code.
+  // Answer the question in the middle of a scanned barcode.
   await back.evaluate(button => {
     let keys = 0;
     window.addEventListener('keydown', () => ++keys === 6 && (button as HTMLElement).click(), true);
@@ -264,7 +268,7 @@ test('codes scanned while one question after the other is open are not lost', as
   await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
 });
 
-test('a scanner that inserts its codes at once is heard behind a button that was touched, with or without a menu', async ({
+test('a scanner that pastes its barcodes works after a button was pressed, also if that opened a menu', async ({
   app,
 }) => {
   const { page } = app;
@@ -281,14 +285,14 @@ test('a scanner that inserts its codes at once is heard behind a button that was
   }
 });
 
-test('goods that are scanned while another page than the lines is shown are in', async ({ app }) => {
+test('barcodes scanned on any tab of a document become lines', async ({ app }) => {
   const { page } = app;
   const [first, second, third] = productBarcodes(3) as [string, string, string];
   const line = (at: number) => page.getByRole('button', { name: new RegExp(`^${at}\\. `) }).first();
   await app.login();
   await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
-  // The field after the customer has the focus.
+  // After choosing the customer, the next field has the focus.
   await app.scan(first);
   await expect(line(1)).toBeVisible();
   await page.getByRole('tab', { name: 'Genel Bilgiler' }).click();
@@ -302,7 +306,7 @@ test('goods that are scanned while another page than the lines is shown are in',
   await expect(line(3)).toBeVisible();
 });
 
-test('what is scanned into the quantity is a code too, with the quantity typed before it; a tap corrects it', async ({
+test('a barcode scanned into the quantity field is added with the quantity typed before it, which a tap corrects', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -317,7 +321,7 @@ test('what is scanned into the quantity is a code too, with the quantity typed b
   await expect(field).toBeFocused();
   await quantity.click();
   await page.keyboard.type('4');
-  // As long as a hand needs for the trigger.
+  // Wait as long as a person needs between typing and scanning.
   await page.waitForTimeout(250);
   await app.scan('10042');
   const codesOf = () =>
@@ -331,7 +335,7 @@ test('what is scanned into the quantity is a code too, with the quantity typed b
   await expect(page.getByText('8,00 Adet')).toBeVisible();
 });
 
-test('a save whose answer got lost is looked up, never sent again, and printed as any other', async ({
+test('an invoice whose save got no answer is searched, not sent again, and can be printed', async ({
   app,
 }) => {
   const { page } = app;
@@ -346,12 +350,12 @@ test('a save whose answer got lost is looked up, never sent again, and printed a
   await page.getByTestId('Tamam').click();
   await expect(page.getByText(/ama belge kaydedilmiş: .*\sTL/)).toBeVisible();
   await page.getByTestId('Tamam').click();
-  // No answer keeps anybody from trying once more.
+  // Without an answer, printing can be cancelled and tried again.
   app.server.set({ fault: { kind: 'silent', method: 'tsifm_getir' } });
   await app.press('Hızlı Yazdır');
   await expect(page.getByText('Belge Yükleniyor')).toBeVisible();
   await app.press('Vazgeç');
-  // The customer at the door wants his paper all the same, and this phone's browser prints none by itself.
+  // This browser can't print a PDF by itself, so the app downloads it.
   const paper = page.waitForEvent('download');
   await app.press('Hızlı Yazdır');
   expect((await paper).suggestedFilename()).toMatch(/^FaturaFişi.*\.pdf$/);
@@ -359,7 +363,7 @@ test('a save whose answer got lost is looked up, never sent again, and printed a
   expect(saves(app)).toHaveLength(1);
 });
 
-test('the usual withholding is proposed once for a document', async ({ app }) => {
+test('a document proposes the usual withholding tax only once', async ({ app }) => {
   const { page, server } = app;
   const asked = () =>
     server.calls('tsifm_degistir').filter(({ args }) => args.veri_key === 'stopajyuzde').length;
@@ -375,7 +379,7 @@ test('the usual withholding is proposed once for a document', async ({ app }) =>
   expect(asked()).toBe(1);
 });
 
-test('of a range of serials the missing ones stay in sight until they are taken away', async ({ app }) => {
+test('the missing numbers of a serial range stay in view until they are dismissed', async ({ app }) => {
   const { page } = app;
   await app.login();
   await openNewInvoice(app);
@@ -395,7 +399,7 @@ test('of a range of serials the missing ones stay in sight until they are taken 
   await expect(page.getByText('OZL-SERI')).toBeInViewport();
 });
 
-test('a price typed into goods in sizes as soon as their line is seen is on the invoice', async ({ app }) => {
+test('a price typed into a line of variants as soon as the line is shown is saved', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await openNewInvoice(app);
@@ -412,7 +416,7 @@ test('a price typed into goods in sizes as soon as their line is seen is on the 
   await expect(line).toContainText('150,00');
 });
 
-test('who may not change prices takes no charge out of an order either', async ({ app }) => {
+test('a user who may not change prices can’t remove a charge from an order', async ({ app }) => {
   const { page, server } = app;
   const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const call = (method: string, args: object) =>
@@ -443,7 +447,9 @@ test('who may not change prices takes no charge out of an order either', async (
   ]);
 });
 
-test('a charge gets the VAT that is typed while the server is still told that it is one', async ({ app }) => {
+test('the VAT of a charge is kept if it is typed while the server is still turning a discount into that charge', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login();
   await openNewInvoice(app);
@@ -454,18 +460,18 @@ test('a charge gets the VAT that is typed while the server is still told that it
     await page.getByRole('textbox', { name, exact: true }).click();
     await page.keyboard.type(text);
   };
-  const go = server.hold('tsifm_alt_degistir');
+  const release = server.hold('tsifm_alt_degistir');
   await selectOption(app, 'Kalem Türü', 'Masraf');
   await write('KDV %', '20');
   await write('Oran / Tutar', '100');
   await app.press('Kaydet');
-  go();
+  release();
   // 34,20 and 100, each with 20 % VAT
   await pressButtonOrTab(app, 'Alt Toplamlar');
   await expect(page.getByTestId('net-readonly')).toHaveText('161,04 TL');
 });
 
-test('a discount that becomes a charge leaves its card behind', async ({ app, page }) => {
+test('a discount that is changed into a charge loses its discount card', async ({ app, page }) => {
   await app.login();
   await openNewInvoice(app);
   await enterBarcodes(app, productBarcodes(1));
@@ -482,9 +488,7 @@ test('a discount that becomes a charge leaves its card behind', async ({ app, pa
   await expect(page.getByText('G.Toplama Ekle')).toHaveText('G.Toplama Ekle');
 });
 
-test('on a tablet the next sale can be begun once one is saved: the list shows it, and answers', async ({
-  app,
-}) => {
+test('on a tablet the list shows a saved sale, and the next one can be started', async ({ app }) => {
   const { page } = app;
   await page.setViewportSize({ width: 1180, height: 820 });
   await app.login();
@@ -497,7 +501,7 @@ test('on a tablet the next sale can be begun once one is saved: the list shows i
   await expect(page.getByRole('tab', { name: 'Kalemler' })).toBeVisible();
 });
 
-test('the number on a supplier’s paper stays when the branch is chosen after it, and when it is changed later', async ({
+test('a supplier’s invoice number stays when the branch is changed, in a new and in a saved document', async ({
   app,
 }) => {
   const { page } = app;
@@ -522,7 +526,7 @@ test('the number on a supplier’s paper stays when the branch is chosen after i
   await expect(page.getByRole('textbox', { name: 'Fiş No', exact: true })).toHaveValue(number);
 });
 
-test('who has stored a sale and printed its receipt goes to the menu without a question', async ({ app }) => {
+test('after a saved sale and its report the main menu opens without a question', async ({ app }) => {
   const { page } = app;
   await app.login();
   await openNewInvoice(app, 'Perakende Satış');

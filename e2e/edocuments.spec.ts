@@ -3,7 +3,7 @@ import { pressButtonOrTab } from './commonSteps.ts';
 
 const shown = ({ page }: App, text: string | RegExp) => expect(page.getByText(text).last()).toBeVisible();
 
-test('an invoice goes out once though no answer comes; one that came back goes to another mailbox', {
+test('an e-invoice is sent once though the answer was lost, and a returned one can be sent to another mailbox', {
   tag: '@pdf',
 }, async ({ app }) => {
   const { page, server } = app;
@@ -17,7 +17,7 @@ test('an invoice goes out once though no answer comes; one that came back goes t
   await draft.click();
   await pressButtonOrTab(app, 'E-Fatura Gönder');
   await expect(page.getByRole('dialog')).toContainText('Dağserpen Kırtasiye');
-  // The server does it, and nobody hears of it.
+  // The server sends the invoice, but its answer is lost.
   server.set({ fault: { kind: 'cut', method: 'efa_efatura_gonder' } });
   await pressButtonOrTab(app, 'Evet');
   await expect(draft).toBeHidden();
@@ -41,22 +41,26 @@ test('an invoice goes out once though no answer comes; one that came back goes t
   await expect(page.locator('iframe')).toBeVisible();
 });
 
-test('who looks at the drafts before theirs is made finds it there', async ({ app }) => {
+test('a new e-invoice appears in the list of drafts that was opened before it was created', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login();
   await page.getByText('E-Belgeler', { exact: true }).click();
   await page.getByText('E-Fatura Giden Kutusu').click();
   await page.getByText(/^Ft.:\sYLD20\d\d000000001$/).click();
   await pressButtonOrTab(app, 'E-Fatura Oluştur');
-  const go = server.hold('efa_efatura_olustur');
+  const release = server.hold('efa_efatura_olustur');
   await pressButtonOrTab(app, 'Evet');
   await pressButtonOrTab(app, 'E-Fatura Taslakları');
   await expect(page.getByTestId(/^YLD20\d\d000000008$/)).toBeVisible();
-  go();
+  release();
   await expect(page.getByTestId(/^YLD20\d\d000000001$/)).toBeVisible();
 });
 
-test('an invoice that came in is rejected with a reason, which outlives a refusal', async ({ app }) => {
+test('an incoming e-invoice is rejected with a reason, which is kept if the rejection is refused', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login();
   await app.openScreen('Efa1010');
@@ -64,7 +68,7 @@ test('an invoice that came in is rejected with a reason, which outlives a refusa
   const reject = async () => {
     await waiting.click({ delay: 900 });
     await pressButtonOrTab(app, 'Kabul/Ret');
-    // Nobody can take the answer back: what the invoice comes to is read before.
+    // A rejection can't be undone, so the question states supplier and amount.
     await expect(page.getByRole('dialog')).toContainText('Gökserpin Market Zinciri A.Ş. · 754,60 TL');
     await pressButtonOrTab(app, 'Reddet');
   };

@@ -9,14 +9,14 @@ async function openFiles(app: App): Promise<void> {
   await app.page.getByText('Sözleşme.pdf').click();
 }
 
-test('who may not remove files only looks at them', async ({ app, page }) => {
+test('a user without the right to delete files can only view them', async ({ app, page }) => {
   await app.login('depo');
   await openFiles(app);
   await expect(page.getByRole('button', { name: 'İncele' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Sil', exact: true })).toHaveCount(0);
 });
 
-test('a file whose upload had no answer is looked for among the files of its own record', async ({
+test('an upload that got no answer is searched only among the files of its record', async ({
   app,
   page,
   server,
@@ -46,11 +46,8 @@ test('a file whose upload had no answer is looked for among the files of its own
     expect(args.filters).toEqual([expect.objectContaining({ field: '_key_list' })]);
 });
 
-test('after the page was closed all photos are there with what was typed beside them, however large they are', async ({
-  app,
-  page,
-}) => {
-  // Photos as large as a camera's take a busy machine their time.
+test('large photos and their description are restored after the page was closed', async ({ app, page }) => {
+  // Photos as large as a camera's take long on a busy machine.
   test.slow();
   const add = async () => {
     await openFiles(app);
@@ -89,7 +86,7 @@ test('after the page was closed all photos are there with what was typed beside 
   ).toEqual([]);
 });
 
-test('photos of papers go out over a slow line, several at once, and are known by their day and their look', async ({
+test('photos are made smaller, stored once each on a slow connection, and named after the day', async ({
   app,
   page,
   server,
@@ -106,7 +103,7 @@ test('photos of papers go out over a slow line, several at once, and are known b
   await (await chooser).setFiles(files);
   const photos = page.getByRole('img', { name: /^Fotoğraf \d/ });
   await expect(photos).toHaveCount(3, { timeout: 60_000 });
-  // A blurred one is taken out before it is stored.
+  // A photo can be removed before saving.
   await photos.first().click();
   await page.getByRole('radio', { name: 'Çıkar' }).click();
   await expect(photos).toHaveCount(2);
@@ -120,7 +117,7 @@ test('photos of papers go out over a slow line, several at once, and are known b
   server.set({ fault: { method: 'sis_dosya_ekle', kind: 'cut' } });
   await app.press('Tamam');
   await expect(page.getByRole('progressbar', { name: 'Gönderiliyor' })).toBeVisible();
-  // The second one's answer was lost: it is found, and not stored twice.
+  // The second photo's answer was lost: the app finds the photo, and doesn't store it twice.
   const rows = page.getByRole('button', { name: /^Foto .*Kira sözleşmesi/ });
   await expect(rows).toHaveCount(2, { timeout: 30_000 });
   await expect(rows.first().locator('img')).toBeVisible({ timeout: 20_000 });
@@ -131,7 +128,7 @@ test('photos of papers go out over a slow line, several at once, and are known b
   }
 });
 
-/** Several photos, in the form for new files. */
+/** Opens the form for new files with these pictures from assets/. */
 async function addPhotos(app: App, ...names: string[]): Promise<void> {
   await app.press('Dosya Ekle');
   const chooser = app.page.waitForEvent('filechooser');
@@ -140,7 +137,7 @@ async function addPhotos(app: App, ...names: string[]): Promise<void> {
   await expect(app.page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(names.length);
 }
 
-test('nobody has to wait for the second of three photos, and it is there again after the page was closed', async ({
+test('waiting for an upload can be stopped, and the photos not yet sent are restored after the page was closed', async ({
   app,
   page,
   server,
@@ -163,7 +160,7 @@ test('nobody has to wait for the second of three photos, and it is there again a
   await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Vergi levhası');
 });
 
-test('an attached page stays in its place: a link opens a tab, or leads to its own text', async ({
+test('a link in an attached HTML page opens a new tab or scrolls to its target', async ({
   app,
   page,
   server,

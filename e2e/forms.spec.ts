@@ -8,7 +8,7 @@ async function openFrom(app: App, ...path: string[]) {
 const saveButton = ({ page }: App) => page.getByTestId('Kaydet').last();
 const confirm = ({ page }: App) => page.getByRole('button', { name: 'Tamam' }).click();
 
-test('a slip with one more line: refused, then without an answer, then saved, and nothing typed twice', async ({
+test('a slip with a new line keeps its input after a refused and a failed save, and can then be saved', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -26,7 +26,7 @@ test('a slip with one more line: refused, then without an answer, then saved, an
 
   server.set({ fault: { method: 'scf_carihesap_fisi_guncelle', kind: 'refused', text: 'Dönem kapalı.' } });
   await saveButton(app).click();
-  // Whether the money came or went.
+  // The question says whether money came in or went out.
   await expect(page.getByRole('dialog')).toContainText('Nakit Tahsilat');
   await confirm(app);
   await expect(page.getByRole('alert').filter({ hasText: 'Dönem kapalı.' })).toBeVisible();
@@ -43,7 +43,9 @@ test('a slip with one more line: refused, then without an answer, then saved, an
   await expect(page.getByText('3 050,50')).toBeVisible();
 });
 
-test('codes that nobody knows stay with their quantity, and no save forgets them', async ({ app }) => {
+test('unknown barcodes stay listed with their quantity, and are mentioned when the document is saved', async ({
+  app,
+}) => {
   const { page } = app;
   await openFrom(app, 'Belgeler', 'Faturalar');
   await page.getByTestId('action-button').click();
@@ -60,9 +62,7 @@ test('codes that nobody knows stay with their quantity, and no save forgets them
   await expect(page.getByText(/Belgeye eklenemeyen kodlar var:\s+999777/)).toBeVisible();
 });
 
-test('a stock card with a barcode from the server: its answer is lost, and the list tells that it is stored', async ({
-  app,
-}) => {
+test('a product with a generated barcode is saved once though the answer was lost', async ({ app }) => {
   const { page, server } = app;
   await openFrom(app, 'Stok', 'Stok Kartları');
   await page.getByTestId('action-button').click();
@@ -75,7 +75,7 @@ test('a stock card with a barcode from the server: its answer is lost, and the l
   await expect(code).toBeVisible();
   await app.scan('8690000000017');
   await expect(code).toHaveValue('8690000000017');
-  // Return leads on from there, to a field that takes any text.
+  // Each scan ends with Return, which must not move the focus to the next field.
   await code.click();
   for (const next of ['8690000000024', 'KUPA-1']) {
     await app.scan(next);
@@ -89,7 +89,7 @@ test('a stock card with a barcode from the server: its answer is lost, and the l
   await saveButton(app).click();
   await expect(page.getByRole('button', { name: 'YENİ EKLE' })).toBeVisible();
 
-  // What is missing comes into view.
+  // The app scrolls to the tab and field that is missing.
   await saveButton(app).click();
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Çini Kupa');
   server.set({ fault: { method: 'scf_stokkart_ekle', kind: 'cut' } });
@@ -100,7 +100,7 @@ test('a stock card with a barcode from the server: its answer is lost, and the l
   expect(server.calls('scf_stokkart_ekle')).toHaveLength(1);
 });
 
-test('a record that is only looked at begins with whom and how much, and has no empty boxes', async ({
+test('a document opened for viewing begins with customer and total, and has no empty fields', async ({
   app,
 }) => {
   const { page } = app;
@@ -118,7 +118,7 @@ test('a record that is only looked at begins with whom and how much, and has no 
   await expect(page.getByText('Belge No', { exact: true })).toHaveCount(0);
 });
 
-test('a name that comes late moves nothing under the finger', async ({ app }) => {
+test('a name that arrives late doesn’t move the fields of a form', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   const tellBox = server.hold('scf_kasakart_getir');
@@ -139,7 +139,7 @@ test('a name that comes late moves nothing under the finger', async ({ app }) =>
   expect(await top()).toBe(before);
 });
 
-test('behind a name that is longer than its field the next one opens at the first tap', async ({ app }) => {
+test('the field after a name that is too long for its own field opens at the first tap', async ({ app }) => {
   const { page } = app;
   await app.login();
   await app.openScreen('Scf1101', { mod: 'New' });
@@ -150,7 +150,7 @@ test('behind a name that is longer than its field the next one opens at the firs
   await expect(page.getByRole('radio', { name: 'Kuruluş' })).toBeVisible();
 });
 
-test('the fields of a production slip stay where they are first seen', async ({ app }) => {
+test('the fields of a production slip don’t move while the form is loading', async ({ app }) => {
   const { page } = app;
   await app.login();
   await page.route('**/*.js', route => setTimeout(() => route.continue(), 400));

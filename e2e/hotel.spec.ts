@@ -1,7 +1,7 @@
 import { type App, expect, test } from './app.ts';
 import { selectOption } from './commonSteps.ts';
 
-/** The row's menu, as whoever finds no swipe opens it. */
+/** Opens a row's menu by a right click and chooses an entry. */
 const choose = async (app: App, row: string, entry: string) => {
   await app.page.getByTestId(row).filter({ visible: true }).click({ button: 'right' });
   await app.press(entry);
@@ -13,7 +13,7 @@ const openStays = async (app: App) => {
   await app.page.getByText('Konaklama Listesi').click();
 };
 
-test('a guest comes, gets a room that is free, pays in dollars and leaves, though answers are lost', async ({
+test('a guest checks in, changes rooms, pays in dollars and checks out, each stored once though the answers were lost', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -23,7 +23,7 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   server.set({ fault: { method: 'ote_rezervasyonkarti_guncelle', kind: 'cut', times: 1 } });
   await choose(app, '10028', 'Check-in Yap');
   await app.press('Evet');
-  // Whoever checks him in reads the note about him.
+  // The note about the guest is shown at check-in.
   await expect(page.getByText(/Geç giriş yapacak/)).toBeVisible();
   await app.press('Tamam');
   await expect(page.getByTestId('10028')).toBeHidden();
@@ -47,7 +47,7 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   await page.getByLabel('Ödeme Planı').click();
   await page.getByText('03 (NAKIT)').click();
   await app.press('Kaydet');
-  // What the guest has paid is no longer open; the rest is the agency's.
+  // The guest's payment is deducted; the rest is owed by the agency.
   await expect(page.getByText('500,00 TL', { exact: true }).first()).toBeVisible();
   await app.press('Bakiyeleri Kapat', 'Tamam');
   await expect(page.getByText('0,00 TL', { exact: true })).toBeVisible();
@@ -62,7 +62,7 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   expect(received.map(move => Number(move.yereltutar))).toEqual([880, 0]);
 });
 
-test('a colleague gives a guest another room while his check-in is asked about: the desk reads of which one the key is', async ({
+test('the check-in message names the room that a colleague has given the guest meanwhile', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -83,7 +83,7 @@ test('a colleague gives a guest another room while his check-in is asked about: 
   await expect(page.getByText(/^10023 · .* · Oda 506\s+Misafirin odası az önce değişti\.$/)).toBeVisible();
 });
 
-test('on a slow day the lira that were typed for a dollar charge are stored, and none without an amount', async ({
+test('a room charge in a foreign currency keeps the amount typed in lira on a slow connection, and isn’t stored without an amount', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -107,7 +107,7 @@ test('on a slow day the lira that were typed for a dollar charge are stored, and
   expect([yereltutar, borc]).toEqual(['6400', (6400 / Number(dovizkuru)).toFixed(3)]);
 });
 
-test('a room change is slow, so it is tried again: the guest moves once, and is asked about it once', async ({
+test('a slow room change that is tried twice moves the guest once, and he can move there again later', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -117,13 +117,13 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
     await page.getByTestId('10003').filter({ visible: true }).click();
     await page.getByTestId('506').click();
   };
-  const go = server.hold('ote_rezervasyonkarti_guncelle_basit', 1);
+  const release = server.hold('ote_rezervasyonkarti_guncelle_basit', 1);
   await move();
   await expect(page.getByText('Gönderiliyor ...')).toBeVisible();
   await move();
-  go();
+  release();
   await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
-  // The second try is refused, as he lives there by then.
+  // The second try is refused, as the guest has this room by then.
   await expect(page.getByText(/: yeni oda 506$/)).toBeVisible();
   const codes = () => server.calls('ote_rezervasyonkarti_guncelle_basit').map(({ code }) => Number(code));
   await expect.poll(codes).toEqual([200, 202]);
@@ -131,7 +131,8 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
   await expect(page.getByLabel('Yeni Oda')).toHaveCount(0);
   await expect(page.getByTestId('10003')).toContainText('506');
 
-  // Another desk moves him back, and he moves once more: that has its own record.
+  // A colleague moves the guest back. Moving him again is a new change, which must not be taken for the first
+  // one.
   const session_id = server.answerCall('login', { username: 'demo', password: 'demo' }).msg;
   const { args } = server.calls('ote_rezervasyonkarti_guncelle_basit')[0]!;
   const { _key_ote_oda: there, _key_ote_oda_eski: here } = args.kart as Record<string, unknown>;
@@ -142,12 +143,12 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
   await expect(page.getByTestId('10003')).toContainText('105');
   await choose(app, '10003', 'Oda Değiştir');
   await page.getByTestId('506').click();
-  // He has just lived there.
+  // The app asks, as the guest had this room a moment ago.
   await app.press('Tamam');
   await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
 });
 
-test('a room that is set clean and left in the same breath is clean on the board as soon as that is stored', async ({
+test('a room that is set to clean and left at once is shown as clean as soon as that is stored', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -155,14 +156,14 @@ test('a room that is set clean and left in the same breath is clean on the board
   await page.getByText('Otel', { exact: true }).click();
   await page.getByText('Görsel Oda Listesi').click();
   await page.getByText('106', { exact: true }).click();
-  const go = server.hold('ote_oda_durumtarihcesi_guncelle');
+  const release = server.hold('ote_oda_durumtarihcesi_guncelle');
   await app.press('Temiz', 'Geri');
   await expect(page.getByRole('button', { name: /^106, .*Kirli$/ })).toBeVisible();
-  go();
+  release();
   await expect(page.getByRole('button', { name: /^106, .*Temiz$/ })).toBeVisible();
 });
 
-test('whoever makes a stay longer and saves it in the same breath is asked about its guests, and it is stored', async ({
+test('a stay is saved with its new number of nights though "Kaydet" was tapped right after typing it', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -178,7 +179,7 @@ test('whoever makes a stay longer and saves it in the same breath is asked about
   expect(server.calls('ote_rezervasyonkarti_guncelle')).toHaveLength(1);
 });
 
-test('the chart goes to the month that was chosen, and stays where the arrows led when something else is', async ({
+test('the occupancy chart shows the chosen month, and keeps its period when another parameter is changed', async ({
   app,
 }) => {
   const { page } = app;
@@ -199,7 +200,7 @@ test('the chart goes to the month that was chosen, and stays where the arrows le
   await expect(page.getByText(/^11\.03\.\d{4} – 20\.03/)).toBeVisible();
 });
 
-test('a housekeeper without a signal reports a fault of the room where she stands, and of another one', async ({
+test('a housekeeper filters rooms without a network, and reports one fault for two rooms', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -213,7 +214,7 @@ test('a housekeeper without a signal reports a fault of the room where she stand
   await expect(page.getByText('102', { exact: true })).toHaveCount(0);
   await expect(page.getByRole('button', { name: /^106, .*Kirli$/ })).toBeVisible();
   await dirty.click();
-  // Only the server knows who cleans which room.
+  // Other filters need the server: without a network the list stays as it was.
   const filter = async (field: string, choice: string) => {
     await app.press('Filtreler');
     await expect(page.getByRole('combobox', { name: field })).toHaveText(`${field} Seçiniz`);
@@ -241,7 +242,7 @@ test('a housekeeper without a signal reports a fault of the room where she stand
   expect((sent!.args.kart as { odakeys: unknown[] }).odakeys).toHaveLength(2);
 });
 
-test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, a folio that goes to another room', async ({
+test('the app asks before it overwrites a colleague’s room state, returns a deposit or transfers a folio', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -255,7 +256,7 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
   await page.getByText('Görsel Oda Listesi').click();
   await page.getByText('102', { exact: true }).click();
   await expect(page.getByRole('button', { name: 'Temiz', pressed: true })).toBeVisible();
-  // The room is read anew as it opens; the colleague comes after that.
+  // Wait until the opened room was read: the colleague changes it after that.
   await expect.poll(() => server.calls('ote_hk_oda_listele').length).toBe(2);
   const rooms = server.answerCall('ote_oda_listele', { session_id, firma_kodu: 1, donem_kodu: 2 })
     .result as any[];
@@ -281,7 +282,7 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
   expect(sent()).toEqual([]);
 });
 
-test('who cancels or deletes a stay, or books a no-show, reads what the guest has paid in advance, or still owes', async ({
+test('the question before cancelling, deleting or a no-show states what the guest has paid in advance or still owes', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -321,14 +322,14 @@ test('who cancels or deletes a stay, or books a no-show, reads what the guest ha
   }
 });
 
-test('a chart that is chosen before the hotel’s day is known stays', async ({ app }) => {
+test('a chart type that is chosen before the hotel’s date has arrived is kept', async ({ app }) => {
   const { page, server } = app;
   await app.login('onburo');
   await page.getByText('Otel', { exact: true }).click();
-  const go = server.hold('ote_programtarihi_getir');
+  const release = server.hold('ote_programtarihi_getir');
   await page.getByText('Doluluk Grafikleri').click();
   await selectOption(app, 'Grafik Türü', 'Haftalık Grafik');
-  go();
+  release();
   await expect
     .poll(() => server.calls('ote_grafik_getir').map(({ args }) => args.grafik))
     .toEqual(['3', '3']);

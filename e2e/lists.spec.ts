@@ -4,7 +4,7 @@ import { openDocumentList, selectOption, swipeRow } from './commonSteps.ts';
 const row = (app: App, text: string) => app.page.getByTestId('list-page').getByText(text, { exact: true });
 const search = (app: App) => app.page.getByTestId('list-page-search');
 
-test('a list is searched, filtered and sorted, each without dropping the others', async ({ app }) => {
+test('a list can be searched, filtered and sorted at the same time', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await app.openScreen('Scf2190');
@@ -29,7 +29,7 @@ test('a list is searched, filtered and sorted, each without dropping the others'
   await expect(row(app, 'SERPEN')).toBeVisible();
 });
 
-test('a filter takes amounts and choices as forms do, is found again at the top, and isn’t deleted by a slip', async ({
+test('a filter takes amounts and choices, can be saved and loaded, and is deleted only after a question', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -59,30 +59,30 @@ test('a filter takes amounts and choices as forms do, is found again at the top,
   const saved = page.getByRole('combobox', { name: 'Kayıtlı Filtreler' });
   await expect(saved).toHaveText(/Büyükler/);
 
-  // It comes late, and what was typed meanwhile stays.
+  // The saved filter arrives late, and must not replace what was typed meanwhile.
   await app.press('Ekranı Temizle');
-  let go = server.hold('*');
+  let release = server.hold('*');
   await saved.click();
   await page.getByRole('radio', { name: 'Büyükler' }).click();
   const least = page.getByRole('textbox', { name: 'Net Tutar (en az)' });
   await least.pressSequentially('70');
-  go();
+  release();
   await expect(page.getByRole('combobox', { name: 'Onay', exact: true })).toHaveText('Kabul Edildi');
   await least.pressSequentially('00');
   await expect(least).toHaveValue('7000');
 
-  // Whoever chooses it and goes on at once gets it, too.
+  // "Uygula" can't be pressed before the saved filter has arrived.
   await app.press('Ekranı Temizle');
-  go = server.hold('*');
+  release = server.hold('*');
   await saved.click();
   await page.getByRole('radio', { name: 'Büyükler' }).click();
   await expect(page.getByRole('button', { name: 'Uygula' })).toBeDisabled();
-  go();
+  release();
   await app.press('Uygula');
   await expect(page.getByRole('button', { name: 'Onay: Kabul Edildi, filtreyi kaldır' })).toBeVisible();
 });
 
-test('chosen sorts stay in sight, where they are turned round and taken out', async ({ app }) => {
+test('chosen sort fields can be reversed and removed', async ({ app }) => {
   const { server } = app;
   await app.login();
   await app.openScreen('Scf2190');
@@ -93,7 +93,7 @@ test('chosen sorts stay in sight, where they are turned round and taken out', as
     .toEqual([{ field: 'marka', sorttype: 'ASC' }]);
 });
 
-test('a lost page can be asked for again, and the rows stay', async ({ app }) => {
+test('a page of rows that failed to load can be loaded again', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   server.set({ fault: { method: 'scf_carikart_listele', kind: 'failed', text: 'Sunucu meşgul' } });
@@ -106,7 +106,7 @@ test('a lost page can be asked for again, and the rows stay', async ({ app }) =>
   server.set({ fault: { method: 'scf_carikart_listele', kind: 'failed', text: 'Sunucu meşgul' } });
   const again = list.getByRole('button', { name: 'Tekrar Dene' });
   await list.hover();
-  // The list grows with each page that arrives, so its end moves away from one turn of the wheel.
+  // The list grows with each page that arrives, so one turn of the wheel doesn't reach its end.
   await expect(async () => {
     await page.mouse.wheel(0, 2000);
     await expect(again).toBeVisible({ timeout: 300 });
@@ -125,7 +125,7 @@ test('a lost page can be asked for again, and the rows stay', async ({ app }) =>
   ).toBeVisible();
 });
 
-test('a record is changed and deleted from its row; a refusal changes nothing', async ({ app }) => {
+test('a changed record is shown in its list, and one whose deletion was refused stays', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await app.openScreen('Scf2190');
@@ -133,11 +133,11 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
   await page.getByRole('textbox', { name: 'Marka', exact: true }).fill('Ovakesen Yeni');
   await page.getByRole('button', { name: 'Kaydet' }).click();
   await expect(page.getByRole('dialog')).toContainText('Marka: Ovakesen Yeni');
-  const go = server.hold('scf_marka_listele');
+  const release = server.hold('scf_marka_listele');
   await page.getByRole('button', { name: 'Tamam' }).click();
-  // Until the new rows are there nobody takes the old ones for what was stored.
+  // Until the new rows arrive, a progress bar shows that the old ones are out of date.
   await expect(page.getByTestId('list-page').getByRole('progressbar', { name: 'Yükleniyor' })).toBeVisible();
-  go();
+  release();
   await expect(row(app, 'Ovakesen Yeni')).toBeVisible();
 
   const remove = async () => {
@@ -152,7 +152,7 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
   await expect(row(app, 'OVAKES')).toBeVisible();
 });
 
-test('an invoice that a colleague has deleted is gone from the list once somebody has tried to open it', async ({
+test('an invoice that a colleague has deleted disappears from the list after an attempt to open it', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -171,7 +171,7 @@ test('an invoice that a colleague has deleted is gone from the list once somebod
   await expect(invoice).toBeHidden();
 });
 
-test('whoever is about to delete a slip reads whose it is and what it comes to', async ({ app }) => {
+test('the question before deleting a slip states its account and amount', async ({ app }) => {
   const { page } = app;
   await app.login();
   await app.openScreen('Scf3100');
@@ -181,7 +181,7 @@ test('whoever is about to delete a slip reads whose it is and what it comes to',
   await expect(page.getByRole('dialog')).toContainText(slip);
 });
 
-test('a phone says where a row’s menu is until it was opened once; a tablet has a button for it', async ({
+test('a phone explains how to open a row’s menu until it was opened once, and a tablet has a button for it', async ({
   app,
 }) => {
   const { page } = app;
@@ -199,7 +199,7 @@ test('a phone says where a row’s menu is until it was opened once; a tablet ha
   await page.getByRole('button', { name: /^OVAKES .*: İşlemler$/ }).click();
   await expect(page.getByTestId('list-sil-btn')).toBeVisible();
   await page.getByRole('button', { name: 'Kapat' }).click();
-  // An empty room has a line less than the taken one beside it.
+  // A free room has less text than an occupied one beside it, but the same height.
   await app.openScreen('Ote9000');
   const heightOf = async (room: string) =>
     (await page
@@ -213,7 +213,7 @@ test('a phone says where a row’s menu is until it was opened once; a tablet ha
   await expect(hint).toBeHidden();
 });
 
-test('whoever turns the phone in the middle of a long list goes on there', async ({ app }) => {
+test('a list keeps its place when the phone is turned', async ({ app }) => {
   const { page } = app;
   await app.login();
   await openDocumentList(app, 'Faturalar');
@@ -232,7 +232,7 @@ test('whoever turns the phone in the middle of a long list goes on there', async
   await expect(seen).toBeInViewport();
 });
 
-test('a row is laid out anew, and stays so for this user', async ({ app }) => {
+test('the row design of a user is there again after the next login', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await app.openScreen('Scf2190');
@@ -258,14 +258,14 @@ test('a row is laid out anew, and stays so for this user', async ({ app }) => {
   await expect(row(app, 'OVAKES markası')).toBeVisible();
 });
 
-test('with a hand scanner one code follows the other, and what was ticked isn’t lost by Back', async ({
+test('barcodes can be scanned into the search one after the other, and Back asks before ticked rows are lost', async ({
   app,
 }) => {
   const { page } = app;
   await app.login();
   await app.openScreen('Scf2300', { isMultiLookup: true, isRowChange: true, TSIFSifType: 'FAT' });
   const scan = async (code: string) => {
-    // Nobody scans within the same moment as a tap; by then the field has to have the focus back by itself.
+    // After the tap on a row, the search has to get the focus back by itself.
     await expect(search(app)).toBeFocused();
     await app.scan(code);
   };
@@ -294,7 +294,7 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
   await expect(page.getByTestId('info-panel')).toHaveText('Barkod bulunamadı !');
 });
 
-test('a row that is tapped while a search is being typed opens; the search comes after it', async ({
+test('a row that is tapped while a search is being typed opens, and the search runs afterwards', async ({
   app,
 }) => {
   await app.login();
@@ -314,7 +314,7 @@ test('a row that is tapped while a search is being typed opens; the search comes
   await expect(row(app, 'ILGIN')).toBeVisible();
 });
 
-test('whatever restricts the rows can be seen, and taken away', async ({ app }) => {
+test('an active filter is shown above the list and can be removed there', async ({ app }) => {
   const { page } = app;
   await app.login();
   await app.openScreen('Scf1100');
@@ -327,7 +327,7 @@ test('whatever restricts the rows can be seen, and taken away', async ({ app }) 
   await expect(row(app, '120.001')).toBeVisible();
 });
 
-test('who filters for what a list leaves out from its start reads why there is nothing, and gets it', async ({
+test('if the default filter hides all matches, the list says so and offers to search without it', async ({
   app,
 }) => {
   const { page } = app;
@@ -342,7 +342,7 @@ test('who filters for what a list leaves out from its start reads why there is n
   await expect(page.getByText('GRV00004')).toBeVisible();
 });
 
-test('a list under another screen reads nothing, and goes on when it is seen again', async ({ app }) => {
+test('a list under another screen loads no more rows until it is shown again', async ({ app }) => {
   const { page, server } = app;
   const read = () => server.calls('scf_stokkart_listele').length;
   server.set({ productCount: 2000 });
@@ -350,16 +350,16 @@ test('a list under another screen reads nothing, and goes on when it is seen aga
   await app.openScreen('Scf2100');
   const list = page.getByTestId('list-page');
   await expect(row(app, 'KRT-001')).toBeVisible();
-  const go = server.hold('scf_stokkart_listele');
+  const release = server.hold('scf_stokkart_listele');
   await list.hover();
   const second = page.waitForRequest(request => Boolean(request.postData()?.includes('"offset":25')));
   await page.mouse.wheel(0, 3000);
   await second;
   await app.openScreen('Scf2190');
   await expect(row(app, 'SERPEN')).toBeVisible();
-  go();
+  release();
   await expect.poll(read).toBe(2);
-  // Without a layout it would take itself for scrolled to its end, and again with every page.
+  // A covered list has no height, and would believe that it is scrolled to its end.
   await app.openScreen('Scf1100');
   await expect(row(app, '120.001')).toBeVisible();
   expect(read()).toBe(2);
@@ -370,7 +370,7 @@ test('a list under another screen reads nothing, and goes on when it is seen aga
   await expect.poll(read).toBe(3);
 });
 
-test('what stands in a row is found, however it is typed; what isn’t there names where it was looked for', async ({
+test('a search ignores Turkish letters and word order, and names the searched fields if nothing is found', async ({
   app,
 }) => {
   const { page } = app;
@@ -385,13 +385,13 @@ test('what stands in a row is found, however it is typed; what isn’t there nam
   await expect(page.getByText(/^Aranan alanlar: .*Fiş No/)).toBeVisible();
 });
 
-test('after a row was pushed aside, long pickers are as whole as before', async ({ app }) => {
+test('option lists open completely after a row was swiped aside', async ({ app }) => {
   const { page } = app;
   await app.login();
   await page.getByText('Cari Hesaplar', { exact: true }).click();
   await page.getByText('Cari Kartlar', { exact: true }).click();
   await swipeRow(app, '120.003', 'right');
-  // An open row is closed by a tap.
+  // A tap closes the swiped row.
   await page.getByTestId('120.003').click();
   await page.getByTestId('120.003').click({ button: 'right' });
   await app.press('Liste Tasarımı');

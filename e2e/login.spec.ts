@@ -13,7 +13,7 @@ async function choose(app: App, setting: string) {
   await app.page.getByRole('dialog').getByText(setting, { exact: true }).click();
 }
 
-test('each way in which a login fails says why and keeps what was typed', async ({ app }) => {
+test('a failed login says why and keeps what was typed', async ({ app }) => {
   const { page, server } = app;
   await page.goto('/');
   await app.submitLogin('demo', 'wrong');
@@ -32,9 +32,7 @@ test('each way in which a login fails says why and keeps what was typed', async 
   await expect(page.getByLabel('Parola', { exact: true })).toHaveValue('wrong');
 });
 
-test('the oldest browsers log in: they have nothing of what the app brings along for them', async ({
-  app,
-}) => {
+test('the oldest supported browsers can log in with the polyfills of the app', async ({ app }) => {
   await app.page.addInitScript(
     lacking => {
       const everything = globalThis as any;
@@ -47,16 +45,16 @@ test('the oldest browsers log in: they have nothing of what the app brings along
   await app.login();
 });
 
-test('a login given up half way leaves no session behind that would keep the user out', async ({ app }) => {
+test('a cancelled login leaves no session on the server', async ({ app }) => {
   const { page, server } = app;
   await page.goto('/');
   for (const method of ['login', 'sis_sunucu_id_getir']) {
     server.set({ clearSettings: true });
-    const go = server.hold(method, 1);
+    const release = server.hold(method, 1);
     await app.submitLogin();
     await expect.poll(server.faults, 'the server is at it').toEqual([]);
     await page.getByRole('button', { name: 'Vazgeç' }).click();
-    go();
+    release();
     await expect.poll(() => server.calls('*logout*').map(call => Number(call.code ?? 200))).toEqual([200]);
     await expect(page.getByRole('button', { name: 'Giriş Yap' })).toBeVisible();
   }
@@ -64,9 +62,7 @@ test('a login given up half way leaves no session behind that would keep the use
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
 });
 
-test('nobody stands before a silent server: after some seconds each step can be taken anew', async ({
-  app,
-}) => {
+test('if the server doesn’t answer, each step can be tried again after some seconds', async ({ app }) => {
   const { page, server } = app;
   await page.clock.install();
   await page.goto('/');
@@ -88,13 +84,13 @@ test('nobody stands before a silent server: after some seconds each step can be 
   await name.fill('Yeni');
   await meets('scf_marka_ekle', () => app.press('Kaydet', 'Tamam'), 'Beklemeyi Bırak');
   await expect(name).toHaveValue('Yeni');
-  // What may still arrive is waited for before it is looked for.
+  // The first request may still arrive for a while. The app waits for that before it searches the record.
   await page.clock.fastForward(90_000);
   await app.press('Kaydet', 'Tamam');
   await expect(page.getByTestId('list-page').getByText('YENI', { exact: true })).toBeVisible();
 });
 
-test('a two-factor user is asked for the code until it is right', async ({ app }) => {
+test('a user with two-factor login is asked again after a wrong code', async ({ app }) => {
   const { page } = app;
   await page.goto('/');
   await app.submitLogin('muhasebe');
@@ -108,7 +104,7 @@ test('a two-factor user is asked for the code until it is right', async ({ app }
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
 });
 
-test('a company whose rights cannot be loaded leaves the open one as it was', async ({ app }) => {
+test('if another company’s rights can’t be loaded, the present company stays open', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await choose(app, 'Firma-Dönem Değiştir');
@@ -128,7 +124,7 @@ test('a company whose rights cannot be loaded leaves the open one as it was', as
   await expect(page.getByText('Yelduran Deneme Ltd. Şti.')).toBeVisible();
 });
 
-test('asking anew for the texts opens no company that nobody has chosen', async ({ app }) => {
+test('loading the translations again doesn’t open a company that nobody has chosen', async ({ app }) => {
   const { page, server } = app;
   await page.goto('/');
   server.set({ fault: { kind: 'silent', method: 'sis_ceviri_getir' } });
@@ -138,9 +134,9 @@ test('asking anew for the texts opens no company that nobody has chosen', async 
   expect(server.calls('sis_firma_yetki_listesi_getir')).toEqual([]);
 });
 
-test('somebody else takes the login over: back to the login form, which says so', async ({ app }) => {
+test('a user whose login was taken over is led back to the login form, which says why', async ({ app }) => {
   await app.login();
-  // The menu's last call in the background must not be the one that finds out.
+  // Wait for the menu's last background call: it would notice the lost login first.
   await expect.poll(() => app.server.calls('sis_tumtakvim_girdi_listele').length).toBe(1);
   app.server.set({ logins: 'taken' });
   await choose(app, 'Firma-Dönem Değiştir');
@@ -149,7 +145,9 @@ test('somebody else takes the login over: back to the login form, which says so'
   await expect(app.page.getByLabel('Parola', { exact: true })).toHaveValue('');
 });
 
-test('a save that finds the login taken over is stored once the user has it back', async ({ app }) => {
+test('a save that fails because the login was taken over is done once the user has taken it back', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login();
   await page.getByTestId('homepage-search').click();
@@ -164,7 +162,7 @@ test('a save that finds the login taken over is stored once the user has it back
   expect(server.calls('scf_marka_ekle').filter(call => Number(call.code) === 200)).toHaveLength(1);
 });
 
-test('news that come in the middle of a word leave it whole', async ({ app }) => {
+test('a message that interrupts typing leaves focus, text and selection as they were', async ({ app }) => {
   const { page, server } = app;
   await page.clock.install();
   await app.login();
@@ -178,7 +176,7 @@ test('news that come in the middle of a word leave it whole', async ({ app }) =>
   await page.keyboard.type('kesen');
   await expect(name).toHaveValue('Ovakesen');
 
-  // What was chosen to be replaced still is.
+  // Selected text is still selected afterwards.
   await name.selectText();
   server.set({ logins: 'taken' });
   await page.clock.fastForward(60_000);
@@ -213,12 +211,12 @@ test('favourites belong to the user', async ({ app }) => {
   }
 });
 
-test('with company and period remembered the login leads straight to the menu', async ({ app }) => {
+test('with a remembered company and fiscal period the login leads directly to the menu', async ({ app }) => {
   const { page } = app;
   const found = () => page.waitForRequest(request => request.url() === `${app.server.url}/`);
   await page.goto('/');
   await page.getByText('Beni Hatırla').click();
-  // The server is found before the button is pressed.
+  // The app looks for the server as soon as the member code is entered.
   await page.getByLabel('Üye Kodu').fill(app.server.memberCode);
   await Promise.all([found(), page.keyboard.press('Enter')]);
   await app.submitLogin();
@@ -232,9 +230,9 @@ test('with company and period remembered the login leads straight to the menu', 
   await atMenu(app);
 });
 
-test('leaving a form by the settings asks before anything typed is lost', async ({ app }) => {
+test('leaving an unsaved form through the settings or by closing the tab asks first', async ({ app }) => {
   const { page } = app;
-  /** What makes a browser ask before it closes the tab: the new ones, and the old ones. */
+  /** Returns the two marks by which a page makes new and old browsers ask before they close the tab. */
   const closing = () =>
     page.evaluate(() => {
       const event = document.createEvent('BeforeUnloadEvent');
@@ -254,14 +252,14 @@ test('leaving a form by the settings asks before anything typed is lost', async 
   await expect(page.getByLabel('Marka', { exact: true })).toHaveValue('Yeni');
   expect(await closing()).toEqual([true, 'true']);
 
-  // What is on its way isn't called unsaved: he would enter it once more.
+  // A record that is being saved must not be called unsaved: the user would enter it again.
   await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('YENI');
-  const go = app.server.hold('scf_marka_ekle');
+  const release = app.server.hold('scf_marka_ekle');
   await app.press('Kaydet', 'Tamam');
   await choose(app, 'Çıkış');
   await expect(page.getByRole('dialog')).toContainText('Kayıt sürüyor ve tamamlanabilir.');
   await page.getByRole('dialog').getByRole('button', { name: 'Vazgeç' }).click();
-  go();
+  release();
   await expect(page.getByTestId('list-page').getByText('YENI', { exact: true })).toBeVisible();
 
   await app.press('Ekle');
@@ -271,7 +269,7 @@ test('leaving a form by the settings asks before anything typed is lost', async 
   await atMenu(app);
 });
 
-test('what was typed is gone after a logout that gave it up, and there after the login was lost', async ({
+test('a draft is deleted when the user gives it up at logout, and kept when his login was taken over', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -302,7 +300,7 @@ test('what was typed is gone after a logout that gave it up, and there after the
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
 });
 
-test('who logs out without a network leaves no session behind, neither in the tab nor on the server', async ({
+test('a logout without a network ends the session in the tab at once, and on the server later', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -318,7 +316,7 @@ test('who logs out without a network leaves no session behind, neither in the ta
   await expect.poll(() => server.calls('logout').length, { timeout: 10_000 }).toBe(1);
 });
 
-test('that there is no network is said for as long as it is so', async ({ app }) => {
+test('the notice that there is no network is shown until there is one', async ({ app }) => {
   const { page } = app;
   await app.login();
   await app.openScreen('Scf2190');
@@ -332,24 +330,24 @@ test('that there is no network is said for as long as it is so', async ({ app })
   await expect(bar).toBeHidden();
 });
 
-test('a double tap logs in as a single one does', async ({ app }) => {
+test('a double tap on the login button logs in once', async ({ app }) => {
   const { page, server } = app;
   await page.goto('/');
-  const go = server.hold('login');
+  const release = server.hold('login');
   await page.getByLabel('Üye Kodu').fill(server.memberCode);
   await page.getByLabel('Kullanıcı Adı').fill('demo');
   await page.getByLabel('Parola', { exact: true }).fill('demo');
   const button = page.getByRole('button', { name: 'Giriş Yap' });
-  // What has just come to the front takes no touch in its first moments; this waits until it does.
+  // Waits until the button takes touches.
   await button.click({ trial: true });
   const { x, y, width } = (await button.boundingBox())!;
   for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + width * 0.8, y + 20);
-  go();
+  release();
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
   expect(server.calls('login')).toHaveLength(1);
 });
 
-test('a section of the menu shows what it holds, wherever it is opened, and however often it is tapped', async ({
+test('an opened section of the menu scrolls its entries into view, also after a double tap', async ({
   app,
 }) => {
   const { page } = app;

@@ -1,7 +1,7 @@
 import { type App, expect, test } from './app.ts';
 import { waitForRender } from './commonSteps.ts';
 
-/** The page of all controls, signed in: these reach out to the server, the camera and the map. */
+/** Opens the page that shows all controls after a login: lookups, camera and map need the server. */
 async function open(app: App) {
   await app.login();
   await app.page.evaluate(() => (globalThis as any).openKit());
@@ -9,7 +9,7 @@ async function open(app: App) {
 }
 const message = ({ page }: App) => page.getByTestId('info-panel');
 
-test('a typed code finds its record, none, or several to pick from; without an answer it stays', async ({
+test('a typed code finds its record or offers several, and stays if nothing is found or the server fails', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -37,7 +37,7 @@ test('a typed code finds its record, none, or several to pick from; without an a
   await expect(brand).toHaveValue('YOK');
 });
 
-test('several records are ticked in their list and come back in that order', async ({ app }) => {
+test('records ticked in a list come back in the order in which they were ticked', async ({ app }) => {
   const { page } = app;
   await open(app);
   const brands = page.getByRole('combobox', { name: 'Markalar' });
@@ -48,9 +48,7 @@ test('several records are ticked in their list and come back in that order', asy
   await expect(brands).toHaveText('UZUMLU,ILGIN');
 });
 
-test('where the camera can’t read codes they are typed, one after the other, and the bar says why', async ({
-  app,
-}) => {
+test('where the camera can’t be used, the reason is shown and barcodes can be typed', async ({ app }) => {
   const { page } = app;
   await page.addInitScript(() => Object.defineProperty(globalThis, 'isSecureContext', { value: false }));
   await open(app);
@@ -61,11 +59,11 @@ test('where the camera can’t read codes they are typed, one after the other, a
   await expect(page.getByRole('button', { name: '2098765432109' })).toBeVisible();
 });
 
-test('the camera reads a label, also in a browser that has no reader of its own', async ({ app }) => {
+test('the camera reads a barcode, also in a browser without a barcode reader of its own', async ({ app }) => {
   const { page } = app;
   await page.addInitScript(() => {
     Reflect.deleteProperty(globalThis, 'BarcodeDetector');
-    // 8690123456789, bar by bar.
+    // The bars of 8690123456789.
     const bars = `101 0101111 0010111 0001101 0110011 0011011 0111101
       01010 1011100 1001110 1010000 1000100 1001000 1110100 101`;
     navigator.mediaDevices.getUserMedia = async () => {
@@ -84,7 +82,7 @@ test('the camera reads a label, also in a browser that has no reader of its own'
   });
   await open(app);
   await page.getByRole('button', { name: 'Kamera Aç' }).click();
-  // The whole picture is in view: a label held into the frame is in its middle.
+  // The whole camera picture is shown, so that a label in the frame is in its middle.
   const [video, frame] = await page
     .locator('video')
     .evaluate(one =>
@@ -94,9 +92,7 @@ test('the camera reads a label, also in a browser that has no reader of its own'
   await expect(page.getByRole('button', { name: '8690123456789' })).toBeVisible();
 });
 
-test('a point on the map comes back into the field that asked for it, though the device finds itself later', async ({
-  app,
-}) => {
+test('a place chosen on the map is kept though the device’s own position arrives later', async ({ app }) => {
   const { page } = app;
   await page.addInitScript(() => {
     const asked: PositionCallback[] = [];
@@ -116,6 +112,7 @@ test('a point on the map comes back into the field that asked for it, though the
   await expect(page.getByLabel('X:')).toHaveValue('39,9334');
 });
 
+/** Adds a picture of one colour from the page of a record's photos. */
 async function addPhoto({ page }: App, color: string) {
   const picture = await page.evaluate(fill => {
     const canvas = document.createElement('canvas');
@@ -134,7 +131,9 @@ async function addPhoto({ page }: App, color: string) {
   await chooser.setFiles({ name: 'a.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') });
 }
 
-test('photos: added once though the answer was lost, put in order, deleted', async ({ app }) => {
+test('photos of a record are added once though the answer was lost, reordered and deleted', async ({
+  app,
+}) => {
   const { page, server } = app;
   await open(app);
   await page.getByRole('button', { name: 'Fotoğraflar' }).click();
@@ -147,11 +146,11 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
   await add('red');
   await expect(message(app)).toHaveText('Fotoğraf Eklendi');
-  // Where the list can't be read either, it is looked for later, before it goes out again.
+  // If the photos can't be listed either, the app searches this one later, before sending it again.
   server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
   server.set({ fault: { method: 'sis_kayit_fotografi_listele', kind: 'html' } });
   await add('green');
-  // Not at once: there is a pause before the next try.
+  // The app pauses before the next try.
   await expect(photo(2)).toBeVisible({ timeout: 15_000 });
   await expect(photo(3)).toBeHidden();
 
@@ -170,7 +169,7 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   await expect(message(app)).toHaveText('Fotoğraf Silindi');
   expect(await picture(1)).toBe(red);
 
-  // Goods that were cut out for their picture stand on white, not on black.
+  // Transparent parts of a picture become white, not black.
   await add('transparent');
   await expect(photo(2)).toBeVisible();
   const ground = await photo(2).evaluate(async button => {
@@ -182,14 +181,14 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   });
   expect(ground).toEqual([255, 255, 255, 255]);
 
-  // Who hears that it wasn't deleted, though only the answer was lost, deletes the next one.
+  // The photo is deleted, but the answer is lost. The app must not say that it failed: the user would delete the next photo.
   server.set({ fault: { method: 'sis_kayit_fotografi_sil', kind: 'cut' } });
   await remove(2);
   await expect(photo(2)).toBeHidden();
   await expect(message(app)).toHaveText('Fotoğraf Silindi');
 });
 
-test('slow answers let no photo be deleted in another one’s place, nor the second of two moves be lost', async ({
+test('with slow answers no wrong photo is deleted, and two photos moved quickly are both moved', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -224,7 +223,7 @@ test('slow answers let no photo be deleted in another one’s place, nor the sec
 
   await app.openScreen('NuvImageManager', { ...record, isVisibleImageModal: true });
   await app.press('Fotoğrafı Sil', 'Fotoğrafı Sil');
-  // It is still there, and its user asks for it once more.
+  // The photo is still shown, so the user wants to delete it again.
   await app.press('Fotoğrafı Sil');
   const question = page.getByRole('button', { name: 'Vazgeç' }).filter({ visible: true });
   await expect(question).toBeVisible();
@@ -234,9 +233,7 @@ test('slow answers let no photo be deleted in another one’s place, nor the sec
   expect(stored()).toEqual(['red', 'black', 'blue']);
 });
 
-test('photos taken without network wait on the device, and go out after the app was killed', async ({
-  app,
-}) => {
+test('photos added without a network are sent after the app was restarted', async ({ app }) => {
   const { page, server } = app;
   const stored = () => server.calls('sis_kayit_fotografi_ekle').filter(({ code }) => String(code) === '200');
   const waiting = page.getByRole('button', { name: /^Bağlantı gelince gönderilecek/ });
@@ -248,7 +245,7 @@ test('photos taken without network wait on the device, and go out after the app 
     await addPhoto(app, color);
     await expect(waiting).toHaveCount(at + 1);
   }
-  // Nothing stands in the way of other work, and a bad one can be taken away.
+  // A waiting photo can be removed.
   await waiting.nth(1).click();
   await app.press('Sil');
   await expect(waiting).toHaveCount(2);
@@ -261,7 +258,7 @@ test('photos taken without network wait on the device, and go out after the app 
   await expect(page.getByRole('button', { name: /^Fotoğraf \d$/ })).toHaveCount(2);
   await expect(waiting).toHaveCount(0);
 
-  // On a slow line the next one has its turn to wait for, and no connection.
+  // On a slow connection a waiting photo is shown as being sent, not as if there was no network.
   server.hold('sis_kayit_fotografi_ekle');
   await addPhoto(app, 'black');
   await addPhoto(app, 'white');

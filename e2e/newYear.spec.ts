@@ -3,7 +3,7 @@ import { waitForDraftAfter } from './commonSteps.ts';
 
 const QUESTION = '2026 dönemi bitti. 2027 dönemine geçilsin mi?';
 
-/** The office has last year's books only; the user has ticked "Firma - Dönem Hatırla". */
+/** Logs in at this time, when only the fiscal period of 2026 exists, and ticks "Firma - Dönem Hatırla" (remember company and period). */
 async function loginIn2026(app: App, moment: string) {
   await app.setTime(moment);
   app.server.set({ resetData: true });
@@ -21,7 +21,7 @@ async function loginAgain(app: App) {
   await expect(app.page.getByText('Favoriler')).toBeVisible();
 }
 
-/** Where a new cash slip would be booked. */
+/** Opens a new cash slip and closes it again. Returns the date that it had, such as '04.01.2027'. */
 async function readDayOfNewCashSlip(app: App) {
   await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   const day = await app.page.getByRole('combobox', { name: 'Tarih' }).first().innerText();
@@ -29,7 +29,7 @@ async function readDayOfNewCashSlip(app: App) {
   return day.match(/[\d.]{10}/)?.[0];
 }
 
-test('whoever has remembered last year’s books is asked once in January, and books in the new ones', async ({
+test('a user who has remembered last year’s fiscal period is asked once in January, and then works in the new one', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -46,7 +46,7 @@ test('whoever has remembered last year’s books is asked once in January, and b
   await expect(page.getByText(QUESTION)).toBeHidden();
 });
 
-test('an accountant who stays in last year’s books says so once', async ({ app }) => {
+test('a user who stays in last year’s fiscal period is asked only once', async ({ app }) => {
   const { page, server } = app;
   await loginIn2026(app, '2026-12-30 17:00');
   server.set({ openFiscalYear: 2027 });
@@ -63,7 +63,9 @@ test('an accountant who stays in last year’s books says so once', async ({ app
   }
 });
 
-test('an app that stays open over New Year asks in the menu, never over an open screen', async ({ app }) => {
+test('an app left open over New Year offers the new fiscal period in the menu, not on an open screen', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.setTime('2026-12-31 23:50');
   server.set({ resetData: true });
@@ -71,7 +73,7 @@ test('an app that stays open over New Year asks in the menu, never over an open 
   await app.openScreen('Scf3100');
   await expect(page.getByTestId('list-page')).toBeVisible();
   await app.setTime('2027-01-01 00:20');
-  // Nothing to go on in yet.
+  // The new fiscal period doesn't exist yet.
   await app.press('Geri');
   await expect.poll(() => server.calls('*firma*donem*').length).toBeGreaterThan(1);
   await app.openScreen('Scf3100');
@@ -86,7 +88,7 @@ test('an app that stays open over New Year asks in the menu, never over an open 
   expect(await readDayOfNewCashSlip(app)).toBe('03.01.2027');
 });
 
-test('next year’s books are no default before New Year', async ({ app }) => {
+test('next year’s fiscal period isn’t proposed before New Year', async ({ app }) => {
   const { page, server } = app;
   await app.setTime('2026-12-29 10:00');
   server.set({ resetData: true, openFiscalYear: 2027 });
@@ -95,7 +97,7 @@ test('next year’s books are no default before New Year', async ({ app }) => {
   expect(await readDayOfNewCashSlip(app)).toBe('29.12.2026');
 });
 
-test('a slip that was begun in December is offered in January’s books, and is booked there', async ({
+test('the draft of a slip from December is offered in January’s fiscal period, and dated today', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -115,7 +117,7 @@ test('a slip that was begun in December is offered in January’s books, and is 
   await expect(page.getByRole('combobox', { name: 'Tarih' }).first()).toContainText('04.01.2027');
 });
 
-test('money that was sent on 31 December without an answer is looked for in its own books', async ({
+test('a slip sent on 31 December without an answer is searched in last year’s fiscal period', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -138,7 +140,7 @@ test('money that was sent on 31 December without an answer is looked for in its 
   await expect(page.getByRole('dialog')).toContainText('Yanıt gelmemişti, ama kayıt yapılmış');
 });
 
-test('a form that is left ready overnight is of the day on which it is filled in', async ({ app }) => {
+test('an empty form left open overnight is dated on the day when it is filled in', async ({ app }) => {
   const { page } = app;
   await app.setTime('2026-12-28 18:10');
   app.server.set({ resetData: true });
@@ -154,7 +156,10 @@ test('a form that is left ready overnight is of the day on which it is filled in
   await expect(day).toContainText('29.12.2026');
 });
 
-/** The hotel's day, until somebody sets another one; undefined: the call gets no answer. */
+/**
+ * From now on the server answers this as the hotel's own date, which changes only when the night has been booked. Set `day` of the
+ * returned object to change it. Undefined: the call gets no answer.
+ */
 function replaceHotelDay({ page }: App, day?: string) {
   const now = { day };
   const asked = page.route('**/api/v3/ote/json', async road => {
@@ -167,13 +172,13 @@ function replaceHotelDay({ page }: App, day?: string) {
 }
 const slipDay = ({ page }: App) =>
   page.getByRole('combobox', { name: 'Tarih' }).filter({ visible: true }).first();
-/** The guest pays at the desk. */
+/** Opens the form for a payment of the guest 10003, from his row. */
 const openGuestPayment = async (app: App) => {
   await app.page.getByTestId('10003').filter({ visible: true }).click({ button: 'right' });
   await app.press('Odadan Tahsilat (Kasa)');
 };
 
-test('a reception that never leaves its list is asked when New Year’s Eve is booked, before anything is entered', async ({
+test('a hotel desk is offered the new fiscal period once the hotel’s own date has reached it, before anything is entered', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -184,7 +189,7 @@ test('a reception that never leaves its list is asked when New Year’s Eve is b
   await app.openScreen('Ote1000', { title: 'Konaklama Listesi' });
   await expect(page.getByTestId('10003')).toBeVisible();
   await app.setTime('2027-01-01 01:10');
-  // Without an answer nobody knows whether the night's audit is done.
+  // Without an answer the hotel's date is unknown: the app doesn't ask.
   await openGuestPayment(app);
   await expect(slipDay(app)).toBeVisible();
   await app.press('Geri');
@@ -201,13 +206,13 @@ test('a reception that never leaves its list is asked when New Year’s Eve is b
   await openGuestPayment(app);
   await expect(slipDay(app)).toContainText('01.01.2027');
   await app.press('Geri');
-  // A folio goes to another room with what was charged before New Year.
+  // The range of a folio transfer also includes charges from before New Year.
   await page.getByTestId('10003').filter({ visible: true }).click({ button: 'right' });
   await app.press('Folyo Transfer');
   await expect(page.getByRole('combobox', { name: 'İşlem Tarihi Aralığı' })).toContainText('30.12.2026');
 });
 
-test('who relieves the reception after midnight goes on in the old books, and is asked once the night is booked', async ({
+test('a hotel desk works in the old fiscal period after midnight until the hotel’s own date changes, and is then asked once', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -230,7 +235,7 @@ test('who relieves the reception after midnight goes on in the old books, and is
   await expect(slipDay(app)).toBeVisible();
 });
 
-test('who stays in last year’s books at the next slip isn’t asked again', async ({ app }) => {
+test('a user who declines the new fiscal period when he opens a slip isn’t asked again', async ({ app }) => {
   const { page, server } = app;
   await app.setTime('2026-12-31 17:00');
   server.set({ resetData: true, openFiscalYear: 2027 });

@@ -9,9 +9,7 @@ async function loginAt(app: App, moment: string, user?: string) {
 const dayIn = ({ page }: App) =>
   page.getByRole('combobox', { name: 'Tarih' }).filter({ visible: true }).first();
 
-test('a reception that left its list open overnight books the morning’s money in the morning', async ({
-  app,
-}) => {
+test('a payment entered from a guest list left open overnight has today’s date', async ({ app }) => {
   const { page } = app;
   await loginAt(app, '2026-12-29 22:00', 'onburo');
   await app.openScreen('Ote1000', { title: 'Konaklama Listesi' });
@@ -29,7 +27,7 @@ for (const [entry, method] of [
   ['Folyo İşlemi', 'ote_folyoislem_ekle'],
   ['Odadan Tahsilat (Kasa)', 'scf_kasaislemleri_ekle'],
 ])
-  test(`"${entry}" that is left ready at the reception is of the morning in which it is filled in, whenever the night was booked`, async ({
+  test(`"${entry}" left open overnight at the hotel desk is saved with the hotel’s new date`, async ({
     app,
   }) => {
     const { page, server } = app;
@@ -57,7 +55,9 @@ for (const [entry, method] of [
     expect(server.calls(method!)[0]!.args.kart).toMatchObject({ tarih: hotelDay });
   });
 
-test('the shared calendar shows the new day, and what colleagues have entered meanwhile', async ({ app }) => {
+test('a calendar left open overnight shows the new day and the appointments that colleagues have added', async ({
+  app,
+}) => {
   const { page, server } = app;
   await loginAt(app, '2026-12-28 18:00');
   await app.press(/^Takvim/);
@@ -77,9 +77,7 @@ test('the shared calendar shows the new day, and what colleagues have entered me
   await expect(page.getByRole('button', { name: /^29.12.2026/ })).toHaveAttribute('aria-pressed', 'true');
 });
 
-test('a route that was left open shows the new day in the morning, so it is begun at the depot', async ({
-  app,
-}) => {
+test('a sales route left open overnight shows the new day, which isn’t started yet', async ({ app }) => {
   const { page } = app;
   await loginAt(app, '2026-12-28 17:00');
   await app.openScreen('Dag1100');
@@ -90,7 +88,7 @@ test('a route that was left open shows the new day in the morning, so it is begu
   await expect(page.getByRole('button', { name: 'Güne Başla' })).toBeEnabled();
 });
 
-test('a waiter finds the way into the new books after midnight on New Year', async ({ app }) => {
+test('a waiter can change to the new fiscal period after midnight on New Year', async ({ app }) => {
   const { page, server } = app;
   await loginAt(app, '2026-12-31 23:50', 'garson');
   await app.openScreen('Rst1000');
@@ -100,7 +98,7 @@ test('a waiter finds the way into the new books after midnight on New Year', asy
   await expect(table).toBeVisible();
   await app.openScreen('Rst1000');
   await expect(page.getByRole('button', { name: 'Dönemi Değiştir' })).toBeVisible();
-  // Had the office made them before, the app might know them already, and offer them by itself.
+  // Created only now: otherwise the app might already know the new fiscal period and offer it by itself.
   server.set({ openFiscalYear: 2027 });
   await app.press('Dönemi Değiştir', 'Bağlan');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
@@ -108,7 +106,7 @@ test('a waiter finds the way into the new books after midnight on New Year', asy
   await expect(table).toBeVisible();
 });
 
-test('December’s timesheets are made in January’s books, and are seen there', async ({ app }) => {
+test('December’s timesheets are shown in January’s fiscal period', async ({ app }) => {
   const { page, server } = app;
   await app.setTime('2026-12-20 09:00');
   server.set({ resetData: true, openFiscalYear: 2027 });
@@ -118,7 +116,7 @@ test('December’s timesheets are made in January’s books, and are seen there'
   await expect(page.getByTestId('Ömer Tuzkavak').first()).toBeVisible();
 });
 
-test('a shelf slip whose start had no answer is found the next morning, and goes on under its own number', async ({
+test('a shelf slip whose creation got no answer is found the next morning, and isn’t created again', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -133,7 +131,7 @@ test('a shelf slip whose start had no answer is found the next morning, and goes
   const made = () => server.calls('scf_rafyeri_fisi_ekle').length;
   await loginAt(app, '2026-12-28 17:50', 'depo');
   server.set({ fault: { method: 'scf_rafyeri_fisi_ekle', kind: 'cut' } });
-  // Nor can it be looked for.
+  // The app can't search the slip either.
   server.set({ fault: { method: 'sis_sistem_zamani_getir', kind: 'silent', times: 0 } });
   await starts();
   await expect.poll(() => server.calls('sis_sistem_zamani_getir').at(-1)?.code).toBe('silent');
@@ -146,7 +144,7 @@ test('a shelf slip whose start had no answer is found the next morning, and goes
   expect(made()).toBe(0);
 });
 
-test('an app that stays open for three days dates an invoice on the day that it is written', async ({
+test('a new invoice left open for three days is dated today, also after its login was lost', async ({
   app,
 }) => {
   await loginAt(app, '2026-12-27 09:00');
@@ -155,25 +153,25 @@ test('an app that stays open for three days dates an invoice on the day that it 
     await expect(dayIn(app)).toContainText(`${Number(day) - 1}.12.2026`);
     app.server.set({ logins: 'lost' });
     await app.setTime(`2026-12-${day} 08:05`);
-    // The login is renewed first, and the invoice built up again.
+    // The app first renews the login and repeats the invoice's calls.
     await expect(dayIn(app)).toContainText(`${day}.12.2026`, { timeout: 15_000 });
   }
 });
 
-test('whoever fills in last night’s empty slip before the app has noticed the morning books it today', async ({
+test('a slip filled in before the app has noticed the new day is saved with today’s date', async ({
   app,
 }) => {
   const { page, server } = app;
   await loginAt(app, '2026-12-28 18:10');
   await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   await expect(dayIn(app)).toContainText('28.12.2026');
-  const go = server.hold('sis_sistem_zamani_getir');
+  const release = server.hold('sis_sistem_zamani_getir');
   await app.setTime('2026-12-29 08:10');
   await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.046');
   await page.keyboard.press('Enter');
   await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250');
   await app.press('Kaydet', 'Tamam');
-  go();
+  release();
   await expect.poll(() => server.calls('scf_kasaislemleri_ekle').length).toBe(1);
   const [{ kart }] = server.calls('scf_kasaislemleri_ekle').map(({ args }) => args as any);
   expect([kart.tarih, kart.borc ?? kart.tutar]).toEqual(['2026-12-29', expect.anything()]);

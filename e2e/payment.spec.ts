@@ -22,7 +22,7 @@ async function pay(app: App, amounts: Record<string, string>) {
   await app.press('Kaydet');
 }
 
-/** In lira, as the demo company's bank gives it. */
+/** Returns today's dollar rate in lira, from the demo server. */
 function fetchDollarRate({ server }: App): number {
   const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const { result } = server.answerCall('sis_doviz_kuru_listele', {
@@ -33,7 +33,7 @@ function fetchDollarRate({ server }: App): number {
   return Number(result.find((row: any) => row.adi === 'USD').kur1);
 }
 
-test('part card, part lira, part dollars, the rest stays open', async ({ app }) => {
+test('an invoice is paid by card, in lira and in dollars, and the rest stays owed', async ({ app }) => {
   await app.login();
   await enterCashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '20,5', 'Nakit - TL': '10', 'Nakit - USD': '1', 'AÇIK HESAP': '' });
@@ -52,14 +52,14 @@ test('part card, part lira, part dollars, the rest stays open', async ({ app }) 
     `Kalan: ${open.toFixed(2).replace('.', ',')}`,
   );
 
-  // Its cash stands among the slips. Who removes that removes the invoice.
+  // The payment is among the cash slips. Deleting it there deletes the invoice, and the question says so.
   await app.openScreen('Scf3100');
   await app.page.getByTestId(/^FT/).filter({ visible: true }).first().click({ button: 'right' });
   await app.page.getByText('Sil', { exact: true }).last().click();
   await expect(app.page.getByRole('dialog')).toContainText('Tüm ödemeleriyle fatura: FT');
 });
 
-test('an invoice that waits for its payment isn’t called on its way', async ({ app }) => {
+test('an invoice that waits for its payment is called unsaved, not on its way', async ({ app }) => {
   const { page } = app;
   await app.login();
   await enterCashInvoice(app);
@@ -73,7 +73,7 @@ test('an invoice that waits for its payment isn’t called on its way', async ({
   await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
 });
 
-test('money that the device took is told to whoever gives the invoice up, and isn’t taken again', async ({
+test('a card payment whose invoice was given up is reported, and used for the next invoice instead of charging again', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -99,7 +99,7 @@ test('money that the device took is told to whoever gives the invoice up, and is
   await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
   expect(saves(app)).toHaveLength(1);
 
-  // Who corrects it later doesn't charge the customer again.
+  // Saving the invoice again must not charge the customer's card again.
   await app.press('Vazgeç');
   await app.openScreen('Scf3100');
   await page.getByTestId(/^FT/).filter({ visible: true }).first().click();
@@ -111,16 +111,16 @@ test('money that the device took is told to whoever gives the invoice up, and is
   await expect(page.getByRole('dialog')).toContainText('Rapor ekranına gidilsin mi?');
 });
 
-test('an invoice that was being saved when the app was closed isn’t booked again', async ({ app }) => {
+test('an invoice that was being saved when the app was closed isn’t saved again', async ({ app }) => {
   const { page, server } = app;
   await app.login('satis');
   await enterCashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '' });
-  const go = server.hold('tsifm_islem', 1);
+  const release = server.hold('tsifm_islem', 1);
   await app.press('Ödemeyi Al');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await app.closeTab();
-  go();
+  release();
   await expect.poll(() => saves(app)).toHaveLength(1);
 
   await app.login('satis');
@@ -128,18 +128,16 @@ test('an invoice that was being saved when the app was closed isn’t booked aga
   await app.openScreen('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
   await expect(page.getByText(/ama belge kaydedilmiş: FT/)).toBeVisible();
   await app.press('Tamam');
-  // The next one begins.
+  // A new, empty invoice is open.
   await expect(page.getByRole('textbox', { name: 'Cari Kodu', exact: true })).toHaveValue('');
   expect(saves(app)).toHaveLength(1);
-  // The next one has a copy while its first number is on its way.
+  // The new invoice has a draft until its number has arrived.
   await expect
     .poll(() => page.evaluate(() => Object.keys(localStorage).filter(name => /^(terminal|kept)/.test(name))))
     .toEqual([]);
 });
 
-test('the login drops while the device takes the money: the invoice gets it all the same', async ({
-  app,
-}) => {
+test('a card payment is added to its invoice though the login was lost meanwhile', async ({ app }) => {
   const { page, server } = app;
   await app.login('satis');
   await enterCashInvoice(app);
@@ -154,9 +152,7 @@ test('the login drops while the device takes the money: the invoice gets it all 
   expect(saves(app)).toHaveLength(1);
 });
 
-test('how a sale was paid is as it was entered when the app was closed before it could be stored', async ({
-  app,
-}) => {
+test('entered payments are restored with the draft of an invoice that couldn’t be saved', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await enterCashInvoice(app);

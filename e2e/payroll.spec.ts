@@ -10,7 +10,7 @@ const save = async (app: App) => {
   await pressButtonOrTab(app, 'Tamam');
 };
 
-test('a foreman enters the month: too much overtime is refused, and nothing is entered twice', async ({
+test('a timesheet with too much overtime is refused, and one whose save got no answer is stored once', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -29,7 +29,7 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   };
   await enter();
   await pressButtonOrTab(app, 'Diğer Ek Kazançlar');
-  // What somebody is paid besides his wage is taken over, and no more shown than that.
+  // Additional earnings are taken over from the personnel card, without amounts.
   await expect(page.getByText('İkramiye')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Diğer Ek Kazanç 1', exact: true })).not.toContainText(
     /\d,\d/,
@@ -44,12 +44,12 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
 
   await page.getByRole('button', { name: 'Diğer Ek Kazanç 2', exact: true }).click();
   const hours = page.getByRole('textbox', { name: 'Saat' });
-  // A field that is entered shows its number plainly first.
+  // A focused number field shows its number without format.
   await hours.click();
   await expect(hours).toHaveValue('95');
   await hours.fill('12,5');
   await pressButtonOrTab(app, 'Kaydet');
-  // The work is done, but nobody hears of it: the server is asked.
+  // The server stores the timesheet, but its answer is lost: the app searches it.
   server.set({ fault: { kind: 'cut', method: 'per_personel_puantaj_ekle' } });
   await save(app);
   await expect(page.getByText(/ama kayıt yapılmış/)).toBeVisible();
@@ -58,7 +58,7 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   expect(server.calls('per_personel_getir')).toEqual([]);
 });
 
-test('a timesheet that is brought back with the line that was being typed is stored under a number', async ({
+test('a timesheet that is restored with a half-typed line gets its code when it is saved', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -86,7 +86,7 @@ test('a timesheet that is brought back with the line that was being typed is sto
   expect(kart).toMatchObject({ kodu: expect.stringMatching(/\d/) });
 });
 
-test('a foreman sees how long somebody worked, not what was paid for it', async ({ app }) => {
+test('a foreman sees the hours in a timesheet, but no amounts', async ({ app }) => {
   const { page } = app;
   await app.login('sef');
   await app.openScreen('Per2000Functional');

@@ -11,7 +11,7 @@ async function findColleague({ page }: App) {
   return row;
 }
 
-test('a colleague is found and called; her leave is entered, and what is left of it is seen', async ({
+test('an employee’s leave is entered and approved, and the days left can be looked up meanwhile', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -28,7 +28,8 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await expect(leaves.first()).toBeVisible();
   const before = await leaves.count();
   await page.getByTestId('action-button').last().click();
-  // Dates that are missing are said at once, all else before anything is asked, and no longer than it is missing.
+  // Missing dates are marked at once, other missing fields when saving, before any question. The marks go
+  // when the fields are filled in.
   const missing = page.getByText('Bu alanı doldurun.');
   await expect(missing).toHaveCount(2);
   await app.press('Kaydet');
@@ -44,7 +45,7 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await expect(page.getByRole('textbox', { name: 'İzinli Gün Sayısı' })).toHaveValue('3,0');
   await expect(missing.or(problem)).toHaveCount(0);
 
-  // Whoever looks up what is left comes back to what was typed.
+  // Looking up the days left doesn't lose what was typed.
   await page.getByRole('button', { name: '* Personel' }).click();
   await page.getByRole('button', { name: 'Yıllık İzin Çizelgesi' }).click();
   await expect(leaves.last()).toContainText(/Kalan:\s+\d+/);
@@ -71,7 +72,7 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await expect(leaves.first()).toContainText('Onay: Özge Ösünbey');
 });
 
-test('whoever has no right to people sees and fetches none', async ({ app }) => {
+test('a user without rights for personnel sees and fetches no employee', async ({ app }) => {
   const { page, server } = app;
   await app.login('satis');
   await expect(page.getByText('Personel', { exact: true })).toBeHidden();
@@ -83,7 +84,7 @@ test('whoever has no right to people sees and fetches none', async ({ app }) => 
   expect(server.calls('per_*')).toEqual([]);
 });
 
-test('a foreman sees who is on leave, and no wage, card or family', async ({ app }) => {
+test('a foreman sees who is on leave, but no personnel card, wage or family', async ({ app }) => {
   const { page, server } = app;
   await app.login('sef');
   const row = await findColleague(app);
@@ -98,14 +99,14 @@ test('a foreman sees who is on leave, and no wage, card or family', async ({ app
   expect(server.calls('per_*').map(({ method }) => method)).not.toContain('per_personel_getir');
 });
 
-test('a wage that comes into the field that waits for one gives way to what is typed', async ({ app }) => {
+test('a wage that arrives in the focused field is replaced by what is typed', async ({ app }) => {
   const { page } = app;
   await app.login();
   await page.getByText('Personel', { exact: true }).click();
   await page.getByText('Kıdem-İhbar', { exact: true }).click();
   await page.getByTestId('action-button').click();
   await page.getByRole('textbox', { name: 'Personel' }).fill('1001');
-  // On to the next field, before the server has computed anything.
+  // Return moves the focus to the next field before the server has computed the wage.
   await page.keyboard.press('Enter');
   const wage = page.getByRole('textbox', { name: 'Maaş' });
   await expect(wage).toBeFocused();

@@ -6,7 +6,7 @@ async function enterCode(app: App, code: string) {
   await app.press('GİRİŞ');
 }
 
-test('an operator records what was made; the order is completed with exactly that', async ({
+test('an operator records the quantity produced, and the work order is completed with it', async ({
   app,
   server,
 }) => {
@@ -16,7 +16,7 @@ test('an operator records what was made; the order is completed with exactly tha
   await page.getByText('İş Emirleri').last().click();
   await enterCode(app, '109');
   await expect(page.getByText(/operatör kodu pasif/)).toBeVisible();
-  // The next one holds his badge before the scanner, and no keyboard lies over the keys.
+  // The next operator scans his badge. The device's keyboard must not cover the keypad.
   await expect(page.getByLabel('OPERATÖR KODU')).toHaveAttribute('inputmode', 'none');
   await app.scan('101');
   await expect(page.getByRole('heading', { name: 'Çağla Gülbükmez · İş Emirleri' })).toBeVisible();
@@ -27,9 +27,9 @@ test('an operator records what was made; the order is completed with exactly tha
 
   await app.press('Mamül Üretimi');
   await page.getByLabel('Şimdi Üretilen').fill('12');
-  // Nobody's work is without its hours.
+  // Start and end can't be cleared.
   await expect(page.getByRole('button', { name: 'Temizle' }).filter({ visible: true })).toHaveCount(0);
-  // He has just come: how long did he work?
+  // The form shows how many minutes the operator has worked.
   await expect(page.getByText(/^\d dk$/)).toBeVisible();
   await app.press('Kaydet', 'Tamam');
   await page.getByRole('tab', { name: 'Operatör Hareketleri' }).click();
@@ -48,7 +48,7 @@ test('an operator records what was made; the order is completed with exactly tha
   await page.getByText('Miktarları Ana Gerçekleşene Kopyala').click();
   await expect(page.getByLabel(/Gerçekleşen Miktar/).first()).toHaveValue('108');
 
-  // A save that is refused completes nothing.
+  // A refused save doesn't complete the order.
   server.set({ fault: { method: 'ure_uretim_is_emri_tamamla', kind: 'refused', text: 'Dönem kapalı.' } });
   await app.press('Kaydet ve Tamamla');
   await expect(page.getByText('Dönem kapalı.').first()).toBeVisible();
@@ -60,9 +60,7 @@ test('an operator records what was made; the order is completed with exactly tha
   expect(server.calls('ure_is_emri_durum_degistir')).toHaveLength(1);
 });
 
-test('what an operator was entering when the app was closed is there again, also after others have recorded', async ({
-  app,
-}) => {
+test('an operator’s input is restored after the app was closed', async ({ app }) => {
   const { page } = app;
   const made = page.getByLabel('Şimdi Üretilen');
   const open = async () => {
@@ -83,7 +81,7 @@ test('what an operator was entering when the app was closed is there again, also
   await expect(made).toHaveValue('7');
 });
 
-test('the lots that went into an order are typed one by one; it ends with the last one, and with no unknown one', async ({
+test('a production order is completed once all used lots are entered, and not with an unknown one', async ({
   app,
   server,
 }) => {
@@ -106,7 +104,7 @@ test('the lots that went into an order are typed one by one; it ends with the la
   await number.press('Enter');
   await expect(page.getByText('4 / 10')).toBeVisible();
 
-  // A serial is one piece, however often it is read.
+  // A serial number counts as one piece, also if it is scanned twice.
   await type('1', 'BO20261001');
   await number.press('Enter');
   await number.fill('BO20261001');

@@ -2,31 +2,33 @@ import { barcode } from '../demo-server/inventedNames.ts';
 import { expect, test } from './app.ts';
 import { enterBarcodes, openNewInvoice, waitForRender } from './commonSteps.ts';
 
-test('prices follow the last code, and where the goods went leads to the document', async ({ app }) => {
+test('the price check shows the product scanned last, and a product’s movements lead to their document', async ({
+  app,
+}) => {
   const { page, server } = app;
   server.set({ parameters: { 'scf.fiyatgor.gorsel': 'fiyat3' } });
   await app.login();
   await page.getByText('Stok', { exact: true }).click();
-  // Scanned while the screen is still on its way.
+  // Scan while the screen's code is still being loaded.
   await page.route('**/*.js', route => setTimeout(() => route.continue(), 400));
   await page.getByText('Fiyat Gör', { exact: true }).click();
   await page.keyboard.type('2000042000035\n', { delay: 60 });
   await expect(page.getByRole('heading', { name: 'Defter Düz 100 Yaprak (Adet)' })).toBeVisible();
   await page.unroute('**/*.js');
 
-  const go = server.hold('scf_barkod_okut', 1);
+  const release = server.hold('scf_barkod_okut', 1);
   const slow = page.waitForResponse(one => !!one.request().postData()?.includes('2000042000011'));
   await app.scan('2000042000011', '2000042000042');
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
   await expect(page.getByText('7,20 ₺', { exact: true })).toBeVisible();
-  // The dealers' list is kept without VAT, but that isn't what they pay.
+  // The dealers' price is stored without VAT, but shown with it.
   await expect(page.getByText('Bayi: 10,80 ₺', { exact: true })).toBeVisible();
-  go();
+  release();
   await (await slow).finished();
   await waitForRender(app);
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
 
-  // A price that is known waits for no campaign.
+  // The price is shown before the campaigns are known.
   server.set({ fault: { method: 'scf_fiyatkart_listele', kind: 'silent' } });
   await app.scan('2000042000011');
   await expect(page.getByText(/^Kampanyaya bakılıyor/)).toBeVisible();
@@ -34,7 +36,8 @@ test('prices follow the last code, and where the goods went leads to the documen
 
   await page.getByRole('button', { name: 'Geri' }).click();
   await page.getByText('Stok Kartları', { exact: true }).click();
-  // After a tap on a group the next code comes into the search, too, and it is said where it was looked for.
+  // With a product group chosen, a scanned barcode still goes into the search, which says that only the group
+  // was searched.
   await page.getByRole('button', { name: '▼ Kırtasiye' }).click();
   await expect(page.getByRole('button', { name: '▲ Kırtasiye' })).toBeVisible();
   await app.scan('2000042000196');
@@ -46,9 +49,7 @@ test('prices follow the last code, and where the goods went leads to the documen
   await expect(page.getByRole('heading', { name: 'Fatura - Mal Alım' })).toBeVisible();
 });
 
-test('where the company has chosen no prices for it, the price check shows the first one', async ({
-  app,
-}) => {
+test('the price check shows the first price if the company has chosen none for it', async ({ app }) => {
   app.server.set({ replyVariants: ['parameters'] });
   await app.login();
   await app.openScreen('Scf2103');
@@ -56,9 +57,7 @@ test('where the company has chosen no prices for it, the price check shows the f
   await expect(app.page.getByText('38,00 ₺', { exact: true })).toBeVisible();
 });
 
-test('a code that is scanned where quantities of warehouses stand is not lost without a word', async ({
-  app,
-}) => {
+test('a barcode scanned on a screen that takes none is reported', async ({ app }) => {
   const { page } = app;
   await app.login('depo');
   await app.openScreen('Scf2320');
@@ -67,19 +66,19 @@ test('a code that is scanned where quantities of warehouses stand is not lost wi
   await expect(page.getByText(/^2000042000011: .*kod işlenmedi/)).toBeVisible({ timeout: 8000 });
 });
 
-test('a serial that is scanned while its screen is still opening is opened there', async ({ app }) => {
+test('a serial number scanned while its screen is opening is opened there', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
   await page.getByText('Stok', { exact: true }).click();
-  const go = server.hold('*');
+  const release = server.hold('*');
   await page.getByText('Hızlı Seri Güncelleme').click();
   await expect(page.getByText(/Yükleniyor/)).toBeVisible();
   await app.scan('BO20261002');
-  go();
+  release();
   await expect(page.getByRole('textbox', { name: 'Numarası' })).toHaveValue('BO20261002');
 });
 
-test('goods that are scanned while the list of stocks is still opening are found there', async ({ app }) => {
+test('a product scanned while the list of products is opening is found there', async ({ app }) => {
   const { page } = app;
   await app.login('depo');
   await page.getByText('Stok', { exact: true }).click();
@@ -90,7 +89,7 @@ test('goods that are scanned while the list of stocks is still opening are found
   await expect(page.getByTestId('KRT-001')).toBeHidden();
 });
 
-test('a code that is scanned while another one’s warehouses are asked for is asked about next', async ({
+test('a barcode scanned while the user is asked about another product’s warehouses is asked about next', async ({
   app,
 }) => {
   const { page, server } = app;

@@ -1,6 +1,6 @@
 import { expect, test } from './app.ts';
 
-test('what was booked on a project: each tab asks once, when it is opened, and an invoice is only looked at', async ({
+test('a project’s tabs load their records when they are first opened, and an invoice opens read-only', async ({
   app,
 }) => {
   const { page, server } = app;

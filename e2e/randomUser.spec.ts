@@ -2,18 +2,18 @@ import { barcode } from '../demo-server/inventedNames.ts';
 import { chooseAccount, openNewInvoice } from './commonSteps.ts';
 import { expect, testRandomTasks } from './randomUser.ts';
 
-/** Visits at random, key by key: what stood on the screen at "Kaydet" is what the server has. */
+/** Random tasks, typed key by key: what was on the screen at "Kaydet" must be what the server has stored. */
 
 const GOODS = [1, 2, 3, 6, 7].map(at => ({ code: barcode(at), card: `KRT-00${at}` }));
 const digits = (text: string) => Number(text.replace(/[^\d,-]/g, '').replace(',', '.'));
 
-/** An invoice's line as a customer reads it. */
+/** What an invoice's line shows: quantity and unit price. */
 interface Line {
   many: number;
   price: number;
 }
 
-testRandomTasks('an invoice', [1, 2], async me => {
+testRandomTasks('an invoice is saved as it was shown', [1, 2], async me => {
   const { app, page, random } = me;
   const { chance, integerBelow, pick } = random;
   await app.login();
@@ -21,15 +21,15 @@ testRandomTasks('an invoice', [1, 2], async me => {
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
   await page.getByRole('tab', { name: 'Kalemler' }).click();
 
-  /** What his hands meant. */
-  const meant = new Map<string, Partial<Line>>();
+  /** What the user wanted to enter, by product code. */
+  const expected = new Map<string, Partial<Line>>();
   const add = (card: string, many: number) =>
-    meant.set(card, { ...meant.get(card), many: (meant.get(card)?.many ?? 0) + many });
+    expected.set(card, { ...expected.get(card), many: (expected.get(card)?.many ?? 0) + many });
   const line = (card: string) =>
     page.getByRole('button', { name: /^\d+\. [^:]+$/ }).filter({ hasText: card });
   const amount = () => String(1 + integerBelow(40));
 
-  const doings = {
+  const actions = {
     async scans() {
       const { code, card } = pick(GOODS);
       await me.scan(code);
@@ -45,7 +45,7 @@ testRandomTasks('an invoice', [1, 2], async me => {
       add(card, Number(many));
     },
     async corrects() {
-      const card = await doings.scans();
+      const card = await actions.scans();
       const many = amount();
       await page.getByRole('status').getByRole('button').first().click();
       await me.type(many);
@@ -53,7 +53,7 @@ testRandomTasks('an invoice', [1, 2], async me => {
       add(card, Number(many) - 1);
     },
     async countsVariants() {
-      if (meant.has('OZL-VARYANT')) return doings.scans();
+      if (expected.has('OZL-VARYANT')) return actions.scans();
       await me.scan(barcode(76));
       let sum = 0;
       for (const cell of ['M Kırmızı', 'S Mavi']) {
@@ -66,7 +66,7 @@ testRandomTasks('an invoice', [1, 2], async me => {
       add('OZL-VARYANT', sum);
     },
     async countsALot() {
-      if (meant.has('OZL-LOT')) return doings.scans();
+      if (expected.has('OZL-LOT')) return actions.scans();
       await me.scan(barcode(70));
       await line('OZL-LOT').click();
       await me.tap('Lot Listesi');
@@ -77,21 +77,21 @@ testRandomTasks('an invoice', [1, 2], async me => {
       add('OZL-LOT', Number(many));
     },
     async changesALine() {
-      const card = pick([...meant.keys()].filter(one => one.startsWith('KRT')));
-      if (!card) return doings.scans();
+      const card = pick([...expected.keys()].filter(one => one.startsWith('KRT')));
+      if (!card) return actions.scans();
       await line(card).click();
       const many = amount();
       await me.fill('Miktar', many);
       if (chance(0.3)) {
         await me.pause(250, 400);
-        // Somebody shows him a code: it belongs to no line here.
+        // A barcode scanned into a number field must not change it.
         await me.scan(pick(GOODS).code);
       }
-      meant.set(card, { ...meant.get(card), many: Number(many) });
+      expected.set(card, { ...expected.get(card), many: Number(many) });
       if (chance(0.5)) {
         const price = `${integerBelow(500)},${1 + integerBelow(9)}`;
         await me.fill('Birim Fiyatı', price);
-        meant.get(card)!.price = digits(price);
+        expected.get(card)!.price = digits(price);
       }
       await me.tap('Kaydet');
       await expect(me.field('Birim Fiyatı')).toBeHidden();
@@ -99,7 +99,7 @@ testRandomTasks('an invoice', [1, 2], async me => {
   };
   for (let turn = 0; turn < 6; turn++) {
     if (chance(0.5)) me.disturbServer();
-    await doings[pick(Object.keys(doings) as (keyof typeof doings)[])]();
+    await actions[pick(Object.keys(actions) as (keyof typeof actions)[])]();
   }
 
   await me.tap('Kaydet');
@@ -125,10 +125,10 @@ testRandomTasks('an invoice', [1, 2], async me => {
     ]),
   );
   expect(stored).toEqual(seen);
-  for (const [card, wanted] of meant) expect(stored.get(card), card).toMatchObject(wanted);
+  for (const [card, wanted] of expected) expect(stored.get(card), card).toMatchObject(wanted);
 });
 
-testRandomTasks('a count', [1, 2], async me => {
+testRandomTasks('a stocktake has the scanned and typed quantities', [1, 2], async me => {
   const { app, page, random } = me;
   const { chance, integerBelow, pick } = random;
   await app.login('depo');
@@ -143,8 +143,8 @@ testRandomTasks('a count', [1, 2], async me => {
       sums.set(stokkodu, (sums.get(stokkodu) ?? 0) + Number(sayimmiktari));
     return sums;
   };
-  const meant = counted();
-  const add = (card: string, many: number) => meant.set(card, (meant.get(card) ?? 0) + many);
+  const expected = counted();
+  const add = (card: string, many: number) => expected.set(card, (expected.get(card) ?? 0) + many);
   await app.openScreen('Scf2350');
   await page.getByTestId('SY000002').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
@@ -161,7 +161,7 @@ testRandomTasks('a count', [1, 2], async me => {
   }
   await me.tap('Geri');
   const isLeft = expect(page.getByRole('heading', { name: 'Depo Sayım Fişi' })).toBeHidden();
-  // On a slow line he is asked whether he waits for the last codes.
+  // If scans are still being sent, the app asks whether to leave.
   const stays = page.getByRole('button', { name: 'Sayıma Dön' });
   if (await Promise.race([isLeft.then(() => false), stays.waitFor({ timeout: 0 }).then(() => true)])) {
     await me.tap('Sayıma Dön');
@@ -169,10 +169,10 @@ testRandomTasks('a count', [1, 2], async me => {
     await me.tap('Geri');
   }
   await isLeft;
-  expect(counted()).toEqual(meant);
+  expect(counted()).toEqual(expected);
 });
 
-testRandomTasks('a record', [1], async me => {
+testRandomTasks('a record is saved as it was shown', [1], async me => {
   const { app, page, random } = me;
   const { chance, integerBelow, pick } = random;
   const [screen, api] = pick([
@@ -209,13 +209,13 @@ testRandomTasks('a record', [1], async me => {
     await page.getByTestId(name).click();
     await me.type(text);
     const now = await page.getByTestId(name).inputValue();
-    // A note goes on where it was tapped.
+    // In a text field, the text is inserted where it was tapped.
     if (isNumber) expect(digits(now), name).toBe(digits(text));
     else expect(now, name).toContain(text);
   }
   const seen = await read();
   await me.tap('Kaydet', 'Tamam');
-  // What is handed over is printed.
+  // After a cash slip the app offers to print it: decline.
   if (screen === 'Scf3101') await me.tap('Vazgeç');
   await expect(page.getByTestId('Kaydet')).toBeHidden();
   const { result } = me.callServer(`${api}_getir`, { key: data._key });
@@ -224,11 +224,11 @@ testRandomTasks('a record', [1], async me => {
       expect(isNumber ? Number(result[name]) : result[name], name).toBe(isNumber ? digits(value) : value);
 });
 
-testRandomTasks('a table', [7], async me => {
+testRandomTasks('a restaurant table pays what was ordered', [7], async me => {
   const { app, page, random } = me;
   const { chance, integerBelow } = random;
-  /** What stands there: how many of a dish, and for how much each. */
-  const meant = new Map<string, Line>();
+  /** What the user has ordered: quantity and price of each dish. */
+  const expected = new Map<string, Line>();
   const stored = () => {
     const lines = new Map<string, Line>();
     for (const one of me.fetchRows('rst_masa_siparis', 'masano', '5'))
@@ -252,10 +252,10 @@ testRandomTasks('a table', [7], async me => {
     await me.tap('Miktar ...');
     await me.typeOnKeypad(many);
     await me.tap('Tamam', new RegExp(`^${dish} `));
-    meant.set(dish, { many: Number(many), price });
+    expected.set(dish, { many: Number(many), price });
   }
   await me.tap('Kaydet', /^Masa 5, ₺/);
-  for (const [dish, line] of meant) {
+  for (const [dish, line] of expected) {
     if (chance(0.5)) me.disturbServer();
     if (chance(0.6)) {
       await me.tap(`${dish}: Fiyat Değiş`);
@@ -272,9 +272,9 @@ testRandomTasks('a table', [7], async me => {
       line.many -= gone;
     }
   }
-  await expect.poll(stored).toEqual(meant);
+  await expect.poll(stored).toEqual(expected);
 
-  const sum = [...meant.values()].reduce((all, { many, price }) => all + many * price, 0);
+  const sum = [...expected.values()].reduce((all, { many, price }) => all + many * price, 0);
   const card = 1 + integerBelow(sum);
   await me.tap('Tahsilat', /^KREDİ KARTI/);
   await me.typeOnKeypad(String(card));

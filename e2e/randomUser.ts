@@ -1,18 +1,19 @@
+/**
+ * A simulated user for random tests: types key by key, makes typing errors and corrects them, while the server's answers become
+ * slow or the login is lost. See randomUser.spec.ts.
+ */
 import { createRandom, type Random } from '../demo-server/random.ts';
-import { type App, expect as atOnce, type Page, test, waitUntilTouchable } from './app.ts';
+import { type App, type Page, expect as playwrightExpect, test, waitUntilTouchable } from './app.ts';
 
 type Row = Record<string, any>;
 
-/** How long an answer takes: at the desk, in the yard, in the cellar. */
+/** How many milliseconds the server's answers may take. */
 const ANSWER_TIMES = [0, 500, 2000];
 
-/**
- * A person's hands on the running app: one key after the other, with a wrong one now and then that they take back, and taps on
- * what can be seen. Around them answers become slow and quick again, and logins drop.
- */
+/** Works in the app as a person does. All random numbers come from `random`, so that the same seed does the same again. */
 export class RandomUser {
   readonly page: Page;
-  /** What they did, for those who look for the reason. */
+  /** What was done, with seconds. Printed if the test fails. */
   readonly log: string[] = [];
 
   constructor(
@@ -27,10 +28,11 @@ export class RandomUser {
     this.log.push(`${((Date.now() - this.startTime) / 1000).toFixed(1)} ${line}`);
   }
 
+  /** Waits for a random time between two keys or taps, in milliseconds. */
   pause = (least = 60, most = 250) =>
     this.page.waitForTimeout(least + this.random.integerBelow(most - least));
 
-  /** Something changes while somebody works. */
+  /** Changes how long the server's answers take from now on, or ends the login on the server. */
   disturbServer(): void {
     const { server } = this.app;
     const ms = this.random.pick([...ANSWER_TIMES, undefined]);
@@ -40,6 +42,7 @@ export class RandomUser {
     if (ms) server.set({ fault: { kind: 'slow', ms, times: 0 } });
   }
 
+  /** Types into the focused field, key by key. Sometimes types a wrong digit first and deletes it. */
   async type(text: string): Promise<void> {
     this.addToLog(`types ${text}`);
     const { keyboard } = this.page;
@@ -56,7 +59,7 @@ export class RandomUser {
     }
   }
 
-  /** The field in front with this name. */
+  /** Returns the last visible text field with this name. */
   field = (name: string | RegExp) =>
     this.page.getByRole('textbox', { name, exact: true }).filter({ visible: true }).last();
 
@@ -66,7 +69,7 @@ export class RandomUser {
     await this.type(text);
   }
 
-  /** On the large keys of the screen. */
+  /** Taps a number on the keys that the app shows on the screen. */
   async typeOnKeypad(number: string): Promise<void> {
     this.addToLog(`thumbs ${number}`);
     const key = (name: string) => this.app.press(name).then(() => this.pause());
@@ -77,6 +80,7 @@ export class RandomUser {
     }
   }
 
+  /** Taps these buttons one after the other, each after a pause. */
   async tap(...names: (string | RegExp)[]): Promise<void> {
     for (const name of names) {
       await this.pause();
@@ -91,26 +95,30 @@ export class RandomUser {
     await this.app.scan(code);
   }
 
-  /** What the server has, as anybody else sees it. */
+  /** Calls the demo server past the app, as the user "demo". Returns its whole answer. */
   callServer(method: string, args: object = {}): any {
     const { server } = this.app;
     const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
     return server.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
   }
+  /** Returns the server's rows of a table, such as 'scf_fatura', in which a field has this value. */
   fetchRows = (table: string, field: string, value: unknown): Row[] =>
     this.callServer(`${table}_listele`, { filters: [{ field, operator: '=', value }], limit: 500 }).result;
 }
 
-/** Visits at random. DAYS=50 walks more of each, DAY=7 begins with that one. `usual` have shown faults before. */
+/**
+ * Adds a test for each seed, in which `task` is done by a random user. Usually these are `defaultSeeds`, which have found faults
+ * before. DAYS=50 tries 50 seeds instead, DAY=7 begins with seed 7.
+ */
 export function testRandomTasks(
   name: string,
   defaultSeeds: number[],
-  task: (hands: RandomUser) => Promise<void>,
+  task: (user: RandomUser) => Promise<void>,
 ): void {
   const { DAY, DAYS } = process.env;
   const seeds = Array.from({ length: Number(DAYS ?? 1) }, (_, at) => Number(DAY ?? 1) + at);
   for (const seed of DAY || DAYS ? seeds : defaultSeeds)
-    test(`${name}, visit ${seed}`, async ({ app }) => {
+    test(`${name}, seed ${seed}`, async ({ app }) => {
       test.slow();
       const user = new RandomUser(app, createRandom(seed));
       try {
@@ -122,5 +130,5 @@ export function testRandomTasks(
     });
 }
 
-/** A document whose login has dropped is built up anew, call by call: on a slow line that takes its time. */
-export const expect = atOnce.configure({ timeout: 60_000 });
+/** Playwright's `expect`, but waits for up to a minute: after a lost login the app repeats all calls of a document, which takes long if answers are slow. */
+export const expect = playwrightExpect.configure({ timeout: 60_000 });

@@ -4,7 +4,7 @@ import { env, output, root } from '../scripts/tools.mjs';
 import { expect, test } from './app.ts';
 import { openFromMenu, pretendTabWasDiscarded, selectOption, waitForDraftAfter } from './commonSteps.ts';
 
-test('a newer release is offered once nothing typed would be lost, and by a screen whose file is gone', async ({
+test('a new version is offered once nothing unsaved is open, and by a screen whose file no longer exists', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -21,7 +21,7 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await looked;
   const renew = page.getByRole('button', { name: 'Yenile' });
-  // The app looks every second whether it can offer it.
+  // The app checks every second whether it may offer the new version.
   await page.clock.runFor(2500);
   await expect(renew).toBeHidden();
   await page.keyboard.press('Escape');
@@ -40,12 +40,12 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await failed.getByRole('button', { name: 'Yenile' }).click();
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş belge ve formlar cihazda saklanır');
   await page.unroute('/');
-  // The stopped clock hides from the page that it was reloaded.
+  // With the replaced clock the page can't tell that it was reloaded.
   await page.addInitScript(pretendTabWasDiscarded);
   const reloaded = page.waitForEvent('load');
   await app.press('Tamam');
   await reloaded;
-  // The login goes on, and so does the form.
+  // The login continues, and the form's draft is offered.
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
   await app.press('Tamam');
   await expect(page.getByLabel('Marka', { exact: true })).toHaveValue('Yeni');
@@ -53,9 +53,7 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   expect(server.calls('login')).toHaveLength(1);
 });
 
-test('whoever has to update the app gets there with one tap, and reads so in his language', async ({
-  app,
-}) => {
+test('an outdated app says so in the user’s language, and has a button that updates it', async ({ app }) => {
   const { page, server } = app;
   await page.route(`${server.url}/**`, async route => {
     const response = await route.fetch();
@@ -75,7 +73,7 @@ test('whoever has to update the app gets there with one tap, and reads so in his
   await loaded;
 });
 
-test('a screen whose code comes over a slow line says so, and can be left and opened again meanwhile', async ({
+test('a screen whose code loads slowly says so, and can be closed and opened again meanwhile', async ({
   app,
 }) => {
   const { page } = app;
@@ -97,11 +95,11 @@ test('a screen whose code comes over a slow line says so, and can be left and op
   await expect(waits).toBeHidden();
 });
 
-test('nothing that is only there for trying out is part of a release', async () => {
+test('a release contains no test tools', async () => {
   const release = join(root, 'build', 'release-check');
   const args = ['export', '--platform', 'web', '--output-dir', release];
   await output('expo', args, { env: { ...env, EXPO_PUBLIC_TEST_TOOLS: '' } });
-  /** Returns which of them a build has. Its files spell Turkish letters by their numbers. */
+  /** Returns the test tools that a build contains. Its files have Turkish letters as escapes. */
   const toolsIn = (folder: string) => {
     const code = globSync('_expo/static/js/web/*.js', { cwd: folder })
       .map(file => readFileSync(join(folder, file), 'utf8'))
@@ -117,7 +115,7 @@ test('nothing that is only there for trying out is part of a release', async () 
   expect(toolsIn(release)).toEqual([]);
 });
 
-test('an error that nobody has caught stands in the log with version, screen and stack, without what was typed, also after the page was loaded anew', async ({
+test('an uncaught error is logged with version, screen and stack, but without user input, also after a reload', async ({
   app,
 }) => {
   const { page } = app;

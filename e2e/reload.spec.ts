@@ -9,9 +9,7 @@ async function openBrands(app: App) {
   await expect(app.page.getByText('OVAKES').first()).toBeVisible();
 }
 
-test('a reloaded page goes on in the same login, on the same screens, and offers what was typed', async ({
-  app,
-}) => {
+test('a reloaded page continues the login, opens the same screens and offers the draft', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await openBrands(app);
@@ -34,7 +32,7 @@ test('a reloaded page goes on in the same login, on the same screens, and offers
   expect(server.calls('logout')).toHaveLength(0);
 });
 
-test('a screen that another one waits for isn’t opened again, but the one below it', async ({ app }) => {
+test('a reload reopens a form, but not the lookup list that was open above it', async ({ app }) => {
   const { page } = app;
   await app.login();
   await openFromMenu(app, 'Belgeler', 'Faturalar');
@@ -47,7 +45,7 @@ test('a screen that another one waits for isn’t opened again, but the one belo
   await expect(invoice).toBeVisible();
 });
 
-test('a tab that the browser has put to sleep goes on where it was', async ({ app }) => {
+test('a tab that the browser has discarded continues where it was', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await openBrands(app);
@@ -68,14 +66,16 @@ test('a page that is reloaded before a company is chosen goes on with that choic
   expect(server.calls('login')).toHaveLength(1);
 });
 
-test('a login that has ended on the server or in the tab isn’t continued', async ({ app }) => {
+test('a reload doesn’t continue a login that has ended on the server, or whose tab was closed', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login();
   server.set({ logins: 'lost' });
   await page.reload();
   await atLogin(app);
 
-  // A closed tab that is opened again has its storage, but wasn't reloaded.
+  // A closed tab that is opened again still has its session storage, but is not a reload.
   await app.login();
   await page.goto('/');
   await atLogin(app);
@@ -83,7 +83,7 @@ test('a login that has ended on the server or in the tab isn’t continued', asy
   await atLogin(app);
 });
 
-test('without an answer the user can try again, and is asked for his password only if the login ends later', async ({
+test('a reload without an answer can be tried again, and the password is asked for only once the login has ended', async ({
   app,
 }) => {
   const { page, server } = app;

@@ -3,7 +3,7 @@ import { selectOption, swipeRow } from './commonSteps.ts';
 
 const lastCall = ({ server }: App, method: string): any => server.calls(method).at(-1)!.args;
 
-/** Through the row's own report button, which a swipe uncovers. */
+/** Opens a list, and a report from the button that swiping a row uncovers. */
 async function openReport(app: App, list: string, row: string, report: string) {
   await app.openScreen(list, { screenName: list });
   await chooseReport(app, row, report);
@@ -17,7 +17,7 @@ async function chooseReport(app: App, row: string, report: string) {
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
 }
 
-test('a statement is run as it was last week, read, and printed on the printer at the belt', async ({
+test('saved report parameters can be used for another customer, and a report is printed on a Bluetooth printer', async ({
   app,
 }) => {
   const { page } = app;
@@ -40,7 +40,7 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await page.getByRole('button', { name: 'Kayıtlı P. ...' }).click();
   await page.getByRole('radio', { name: 'Haftalık' }).click();
   await app.press('Önizle');
-  // The set was saved with another customer.
+  // The parameters were saved with another customer, who must not be used here.
   await expect(page.getByText(/120\.001 Kavakönlü/)).toBeVisible();
   const { param, format_type } = lastCall(app, 'rpr_raporsonuc_getir');
   expect(format_type).toBe('nuv');
@@ -52,20 +52,20 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await selectOption(app, 'Ön Bellek Boyutu, (Byte)', '512');
   await app.press('Yazdır');
   await expect(page.getByLabel('Tarayıcı Yazıcısı', { exact: true })).toContainText('Kavakönlü Gıda');
-  // The printout opens again with each packet that is still to come.
+  // Wait: the simulated printer's window opens again with each packet.
   await expect(page.getByText(/^Yazdırılıyor/)).toBeHidden();
-  // The viewer has done its work.
+  // Back leads to the parameters, not to the report.
   await app.press('Tarayıcı Yazıcısı: Kapat');
   await app.press('Geri');
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
 
-  // The button of the question says what it does, too.
+  // The question's button is called "Sil", too.
   await app.press('Sil', 'Sil');
   await expect(page.getByRole('button', { name: 'Kayıtlı P. ...' })).toBeVisible();
   expect(lastCall(app, 'rpr_rapor_parametresi_kaydet_yukle').params.tercih).toEqual({});
 });
 
-test('a statement goes to the customer as a PDF; a refused mail keeps what was written, and one that may have arrived goes out again only when asked', async ({
+test('a report is mailed as a PDF, a refused mail keeps its text, and one that may have arrived is sent again only after a question', async ({
   app,
 }) => {
   const { page } = app;
@@ -75,7 +75,7 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await app.press('E-Posta');
   const tellTemplate = app.server.hold('msj_mailsablonu_getir');
   await app.press('Tekrar Dene');
-  // Nobody writes a message that the template then hides.
+  // The message can't be typed before the template is there, which would replace it.
   await expect(page.getByText('Şablon Yükleniyor')).toBeVisible();
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveCount(0);
   tellTemplate();
@@ -97,14 +97,14 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await to.fill(customer);
   app.server.set({ fault: { method: 'sis_eposta_gonder', kind: 'cut' } });
   await app.press('Gönder', 'Tamam');
-  // One more reader is no new mail for the first one.
+  // With another recipient added, the first one still may have got the mail already.
   await to.fill(`${customer}, rehber2@yelduran.example`);
   await app.press('Gönder');
   await expect(page.getByText(`${customer}\nBu mail alıcıya gitmiş olabilir`)).toBeVisible();
-  // It takes its time, and its user goes on.
+  // The user can leave while the mail is being sent.
   const send = app.server.hold('sis_eposta_gonder');
   await app.press('Evet');
-  // Whoever were added now would get none.
+  // Recipients can't be added any more.
   await expect(to).not.toBeEditable();
   await app.press('Geri');
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
@@ -119,9 +119,9 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   expect(atob(attachments[0].base64data).slice(0, 5)).toBe('%PDF-');
 });
 
-test('a report is opened as a file where the page would show its first sheet only', { tag: '@pdf' }, async ({
-  app,
-}) => {
+test('on an iPhone a report can be opened as a file, as the page would show only its first sheet', {
+  tag: '@pdf',
+}, async ({ app }) => {
   const { page } = app;
   const userAgent = 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X)';
   await page.addInitScript(value => Object.defineProperty(navigator, 'userAgent', { value }), userAgent);
@@ -133,31 +133,31 @@ test('a report is opened as a file where the page would show its first sheet onl
   expect((await opened).url()).toMatch(/^blob:/);
 });
 
-test('a report that takes its time is given up without losing its parameters', async ({ app }) => {
+test('waiting for a slow report can be stopped, and its parameters stay', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
   await selectOption(app, 'Hareketler', 'Hayır');
-  let go = server.hold('rpr_raporsonuc_getir');
+  let release = server.hold('rpr_raporsonuc_getir');
   await page.getByRole('button', { name: 'Önizle' }).click();
   await expect(page.getByText('Rapor hazırlanıyor ...')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page.getByText('Rapor hazırlanıyor ...')).toHaveCount(0);
-  go();
+  release();
   await expect(page.getByRole('combobox', { name: 'Hareketler' })).toContainText('Hayır');
   await page.getByRole('button', { name: 'Önizle' }).click();
   await expect(page.getByRole('button', { name: 'Paylaş' })).toBeVisible();
-  // Whoever leaves the form isn't followed by its report.
+  // A report that is ready after its form was left doesn't open.
   await page.getByRole('button', { name: 'Geri' }).last().click();
-  go = server.hold('rpr_raporsonuc_getir');
+  release = server.hold('rpr_raporsonuc_getir');
   await page.getByRole('button', { name: 'Önizle' }).click();
   await page.getByRole('button', { name: 'Geri' }).last().click();
-  go();
+  release();
   await expect.poll(() => server.calls('rpr_raporsonuc_getir').length).toBe(3);
   await chooseReport(app, '120.001', 'Cari Hesap Ekstresi');
 });
 
-test('a report is named after the customer who is in it, and doesn’t come up over a conversation', async ({
+test('a report’s title names the customer in it, and a finished report doesn’t open over a chat', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -171,7 +171,7 @@ test('a report is named after the customer who is in it, and doesn’t come up o
   const tellName = server.hold('scf_carikart_listele');
   await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.001');
   await app.press('Önizle');
-  // Nothing is stored here, so nobody reads that something is.
+  // The notice must not say that something is being saved.
   await expect(page.getByText('Yanıt bekleniyor ...')).toBeVisible();
   tellName();
   await expect(page.getByRole('heading', { name: 'Cari Hesap Ekstresi 120.001' })).toBeVisible();
@@ -190,7 +190,7 @@ test('a report is named after the customer who is in it, and doesn’t come up o
   await expect(page.getByRole('heading', { name: 'Cari Hesap Ekstresi 120.001' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Paylaş' })).toBeVisible();
 
-  // Parameters are no record: nobody is told on his way to the menu that changes of them weren't saved.
+  // Changed report parameters aren't unsaved data: the menu opens without a question.
   await app.press('Geri');
   await selectOption(app, 'Hareketler', 'Hayır');
   await app.press('Ayarlar', 'Ana Menüye Dön');

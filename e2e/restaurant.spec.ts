@@ -2,7 +2,7 @@ import { barcode } from '../demo-server/inventedNames.ts';
 import { App, expect, test } from './app.ts';
 import { selectOption } from './commonSteps.ts';
 
-/** A waiter's evening on the phone. Each step takes the touches that a finger would. */
+/** Returns what a waiter taps and sees in the restaurant's screens. */
 function createWaiter({ page }: App) {
   const seen = (name: string | RegExp) =>
     page
@@ -15,7 +15,7 @@ function createWaiter({ page }: App) {
     table: (number: number) => seen(new RegExp(`^Masa ${number},`)),
     total: () =>
       page.getByRole('status').filter({ visible: true, hasText: /^(₺ [\d\s.]+,\d\d|[\d\s.]+,\d\d TL)$/ }),
-    /** What was tapped has begun, and an answer is missing. */
+    /** The notice that the app waits for an answer. */
     waitNotice: page.getByText(/(Yanıt bekleniyor|[Gg]önderiliyor) \.\.\.$/).filter({ visible: true }),
   };
 }
@@ -26,7 +26,7 @@ async function openTables(app: App): Promise<ReturnType<typeof createWaiter>> {
   return createWaiter(app);
 }
 
-test('from the order to the free table: kitchen, return, one pays by card, the rest in cash', async ({
+test('a restaurant order is sent to the kitchen, partly returned, and paid by card and in cash, which frees the table', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -71,7 +71,7 @@ test('from the order to the free table: kitchen, return, one pays by card, the r
   expect(server.calls('rst_selfservis_ekle')).toHaveLength(2);
 });
 
-test('on a phone held sideways the till’s pad shows all of its keys', async ({ app }) => {
+test('on a phone in landscape the payment screen shows all keys of its keypad', async ({ app }) => {
   const { page } = app;
   await page.setViewportSize({ width: 844, height: 390 });
   await app.login('garson');
@@ -81,7 +81,7 @@ test('on a phone held sideways the till’s pad shows all of its keys', async ({
     await expect(page.getByTestId(key).last()).toBeInViewport({ ratio: 1 });
 });
 
-test('dishes are scanned one after the other, several at once, and an unknown code stays in view', async ({
+test('dishes can be scanned with quantities, and an unknown barcode is reported without moving the buttons', async ({
   app,
 }) => {
   const { page } = app;
@@ -93,7 +93,7 @@ test('dishes are scanned one after the other, several at once, and an unknown co
   await app.scan(barcode(19), `3 ${barcode(20)}`, barcode(19));
   await expect(page.getByText(/2 X Çay 500 gr/)).toBeVisible();
   await expect(page.getByText(/3 X Çay 1 kg/)).toBeVisible();
-  // As many as were set for the next dish; the one after it comes alone again.
+  // A quantity that was set counts for the next dish only.
   await tap('Miktar 4');
   await app.scan(barcode(20), barcode(19));
   await expect(page.getByText(/3 X Çay 500 gr/)).toBeVisible();
@@ -105,7 +105,7 @@ test('dishes are scanned one after the other, several at once, and an unknown co
   expect(await placeOfBar()).toMatchObject({ y: before!.y });
 });
 
-test('the network drops while an order is sent: it is cooked once, and what was typed stays', async ({
+test('an order whose answer was lost reaches the kitchen once, and a refused one stays on the device', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -122,7 +122,7 @@ test('the network drops while an order is sent: it is cooked once, and what was 
   server.set({ fault: { kind: 'refused', method: 'rst_masa_siparis_ekle', text: 'Mutfak kapandı.' } });
   await tap(/^Kaydet/);
   await expect(page.getByRole('alert')).toHaveText('Mutfak kapandı.');
-  // Whoever leaves it finds it there again.
+  // The order stays on the device when the table is left.
   await tap('Geri', 'Sakla');
   await expect(table(2)).toContainText('Gönderilmedi');
   await tap(/^Masa 2,/);
@@ -131,7 +131,7 @@ test('the network drops while an order is sent: it is cooked once, and what was 
   await expect(table(2)).toContainText('30,00');
 });
 
-test('a waiter hears nothing while the cashier takes the money: the order isn’t cooked for the next guests', async ({
+test('an order whose answer was lost isn’t sent again after a colleague has closed the table’s bill', async ({
   app,
   browser,
 }) => {
@@ -142,12 +142,12 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
   await tap('Kaydet');
   await expect(page.getByRole('alert')).toContainText('bilinmiyor');
   await expect(page.getByTestId('siparis-satirlari')).toContainText('Ulaştı mı?');
-  // Nothing holds the waiter, and the board says what is known.
+  // The waiter can leave, and the table shows that its order may not have arrived.
   await tap('Geri');
   await expect(table(1)).toContainText('Ulaştı mı?');
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
 
-  // A colleague serves the same table and takes the money; none of the answers arrives there either.
+  // A colleague takes another order and the payment at the same table, also without getting the answers.
   const context = await browser.newContext();
   const other = new App(await context.newPage(), server);
   server.set({ clearSettings: true });
@@ -167,13 +167,15 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
   await expect(table(1)).toHaveAccessibleName('Masa 1, Boş');
   await tap(/^Masa 1,/);
   await expect(page.getByText('Henüz ürün seçilmedi.')).toBeVisible();
-  // The colleague's one, and one payment.
+  // Only the colleague's order, and one payment.
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
   expect(server.calls('rst_selfservis_ekle')).toHaveLength(1);
   await context.close();
 });
 
-test('on a slow line a table that has just ordered opens with its order', async ({ app }) => {
+test('a table that is opened right after its order was sent has that order, also on a slow connection', async ({
+  app,
+}) => {
   const { page, server } = app;
   const { tap } = await openTables(app);
   await tap(/^Masa 5, Boş/, 'Bar', 'Sıcak İçecekler', /^Çay/);
@@ -188,27 +190,29 @@ test('on a slow line a table that has just ordered opens with its order', async 
   await tap('Tahsilat');
 });
 
-test('one more tea takes three taps, and a slow server keeps nobody from the next table', async ({ app }) => {
+test('another drink is ordered with three taps, and a slow server doesn’t block the next table', async ({
+  app,
+}) => {
   const { page, server } = app;
   const { tap, table } = await openTables(app);
-  const go = server.hold('rst_masa_siparis_ekle');
+  const release = server.hold('rst_masa_siparis_ekle');
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Gönder');
   await expect(page.getByText('Masa 3: Gönderiliyor ...')).toBeVisible();
   await tap('Geri');
   await expect(table(3)).toContainText('Gönderiliyor');
-  go();
+  release();
   await expect(table(3)).not.toContainText('Gönderiliyor');
   await expect(page.getByText('Masa 3: Sipariş mutfağa iletildi.')).toBeVisible();
   await tap(/^Masa 3,/);
   await expect(page.getByText('Ayran', { exact: true })).toHaveCount(2);
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
-  // Typed and not sent, it would be missing on the bill.
+  // The app offers to send the open order first: it would be missing on the bill.
   await tap('Mercimek Çorbası: Bir Tane Daha', 'Tahsilat');
   await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click();
   await expect(page.getByText('1 125,00 TL').first()).toBeVisible();
 });
 
-test('a slow server: a tea on its way comes on the bill, and what one guest has paid isn’t asked of the next', async ({
+test('with a slow server a bill includes the drink still being ordered, but not what another guest has just paid', async ({
   app,
 }) => {
   const { server } = app;
@@ -228,13 +232,13 @@ test('a slow server: a tea on its way comes on the bill, and what one guest has 
   expect(paid).toMatchObject([[{ tutar: 260 }], [{ tutar: 770 }]]);
 });
 
-test('nobody waits at the counter for a slow server: the next guest pays for his own, and what was refused stands there', async ({
+test('at the counter the next guest is served while a payment is being sent, and a refused payment stays listed', async ({
   app,
 }) => {
   const { page, server } = app;
   const { tap, total } = await openTables(app);
   await tap('İşlemler', 'Self Servis', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
-  const go = server.hold('rst_selfservis_ekle', 1);
+  const release = server.hold('rst_selfservis_ekle', 1);
   await tap('Tahsilat Yap', 'Geri', /^Filtre Kahve/);
   const lines = page.getByTestId('siparis-satirlari');
   await expect(lines).toContainText(/1 X Çay.*Gönderiliyor/);
@@ -247,16 +251,16 @@ test('nobody waits at the counter for a slow server: the next guest pays for his
   await tap('Hızlı Nakit');
   await expect(page.getByText('Self Servis: Tahsil edildi: 95,00 TL')).toBeVisible();
   await expect(lines).toHaveText(/Henüz ürün seçilmedi.*1 X Çay/);
-  go();
+  release();
   await expect(page.getByText('Self Servis: Tahsil edildi: 30,00 TL')).toBeVisible();
   await expect(lines).toHaveText('Henüz ürün seçilmedi.');
   const sold = server.calls('rst_selfservis_ekle').map(({ args }: any) => args.kart.__siparisler);
   const coffee = [{ stokaciklamasi: 'Filtre Kahve' }];
-  // The slow one is noted last.
+  // The demo server logs the slow call last.
   expect(sold).toMatchObject([coffee, coffee, [{ stokaciklamasi: 'Çay' }]]);
 });
 
-test('a house that asks for the account first: whoever comes while the last guest’s money is on its way isn’t charged to his account', async ({
+test('at the counter the next guest isn’t charged to the account of the last one, whose payment is still being sent', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -266,7 +270,7 @@ test('a house that asks for the account first: whoever comes while the last gues
   const account = page.getByRole('textbox', { name: 'Kart No' });
   await account.fill('120.003');
   await account.press('Enter');
-  const go = server.hold('rst_selfservis_ekle', 1);
+  const release = server.hold('rst_selfservis_ekle', 1);
   await tap('Kaydet', 'Bar', 'Sıcak İçecekler', /^Filtre Kahve/, 'Hızlı Nakit', 'Geri');
   await tap('Kaydet', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Hızlı Nakit');
   const sales = () =>
@@ -277,7 +281,7 @@ test('a house that asks for the account first: whoever comes while the last gues
         !!Number(args.kart.__tahsilatlar._key_scf_carikart),
       ]);
   await expect.poll(sales).toEqual([['Çay', false]]);
-  go();
+  release();
   await expect.poll(sales).toEqual([
     ['Çay', false],
     ['Filtre Kahve', true],
@@ -285,11 +289,9 @@ test('a house that asks for the account first: whoever comes while the last gues
 });
 
 for (const address of ['a secure address', 'plain http'])
-  test(`two tabs at one table, on ${address}: each sends what was typed there, and nothing is cooked twice`, async ({
-    app,
-  }) => {
+  test(`two browser tabs at one table, on ${address}: each sends its own order, once`, async ({ app }) => {
     const { page, server } = app;
-    // A browser has its locks only on a secure address.
+    // Browsers have `navigator.locks` only on secure addresses.
     if (address === 'plain http')
       await page
         .context()
@@ -315,7 +317,7 @@ for (const address of ['a secure address', 'plain http'])
     expect(sent.sort()).toEqual(['Filtre Kahve', 'Çay']);
   });
 
-test('an order survives the app with its guests and its notes; a tea after the bill takes the bill back', async ({
+test('an unsent order is restored with guests and notes, and a new order after the bill takes the bill back', async ({
   app,
 }) => {
   const { page } = app;
@@ -347,7 +349,7 @@ test('an order survives the app with its guests and its notes; a tea after the b
   await expect(table(1)).toContainText('495,00');
 });
 
-test('what a browser sends twice is told: covers that are charged, drinks that come back or go on another bill', async ({
+test('a request that the browser has sent twice is noticed: cover charges, returns, and items moved to another bill', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -386,9 +388,7 @@ test('what a browser sends twice is told: covers that are charged, drinks that c
   await isTold('Küver masada iki kez görünüyor');
 });
 
-test('a note about a table leaves the account there that a colleague has written meanwhile', async ({
-  app,
-}) => {
+test('saving a table’s note keeps the account that a colleague has entered meanwhile', async ({ app }) => {
   const { page, server } = app;
   const { tap, table } = await openTables(app);
   await tap(/^Masa 3,/, 'Masa Bilgi');
@@ -408,7 +408,10 @@ test('a note about a table leaves the account there that a colleague has written
   await expect(page.getByRole('combobox', { name: 'Kişi Sayısı' })).toHaveText('5');
 });
 
-/** The account 120.002 has 10 % from now on, and whose a new table is is asked first. Answers its key. */
+/**
+ * Gives the account 120.002 a discount of 10 %, and makes the app ask for the account when a table is opened.
+ * Returns the account's key.
+ */
 function giveAccountDiscount({ server }: App) {
   const { msg: session_id } = server.answerCall('login', { username: 'demo', password: 'demo' });
   const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
@@ -420,22 +423,22 @@ function giveAccountDiscount({ server }: App) {
   return _key;
 }
 
-test('an account that comes with the first dishes pays less from the first moment on', async ({ app }) => {
+test('the discount of an account that is entered with the first order applies at once', async ({ app }) => {
   const { page, server } = app;
   giveAccountDiscount(app);
   const { tap, waitNotice } = await openTables(app);
   await tap(/^Masa 5, Boş/);
   await page.getByLabel('Kart No', { exact: true }).fill('120.002');
   await tap('Kaydet', 'Mutfak', 'Izgaralar', /^Adana Kebap/);
-  const go = server.hold('rst_menu_getir', 0, 'basitsiparisbilgisiekle');
+  const release = server.hold('rst_menu_getir', 0, 'basitsiparisbilgisiekle');
   await tap('Kaydet', 'Geri', 'Geri', /^Masa 5, .*385,00/, 'Tahsilat');
   await expect(waitNotice).toBeVisible();
-  go();
+  release();
   await tap(/^NAKİT - TL/);
   await expect(page.getByTestId('numarator')).toHaveText('346,50');
 });
 
-test('a slow line: what was just said of a table holds at once, for the till and for the cover', async ({
+test('an account or number of guests just entered for a table applies at once to its payment and cover charge', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -463,25 +466,23 @@ test('a slow line: what was just said of a table holds at once, for the till and
   await expect(table(7)).toContainText('1 670,00');
 });
 
-test('no table of a hall looks free before the hall was read, however slow the server is', async ({
-  app,
-}) => {
+test('no table is shown as free before its hall was loaded', async ({ app }) => {
   const { page, server } = app;
   const { tap, table } = await openTables(app);
   await expect(table(5)).toBeVisible();
-  const go = server.hold('rst_menu_getir');
+  const release = server.hold('rst_menu_getir');
   await page.getByRole('tab', { name: 'Bahçe' }).click();
   await expect(page.getByRole('button', { name: /, Boş$/ })).toHaveCount(0);
-  go();
+  release();
   await tap(/^Masa 1, Boş/);
 });
 
-test('without a network a taken table still orders: it waits on the device and goes out once', async ({
+test('an order entered without a network for an occupied table can be sent later, and is sent once', async ({
   app,
 }) => {
   const { page, server } = app;
   const { tap, table } = await openTables(app);
-  // Both screens have been open before.
+  // Open both screens once: without a network they need what they have loaded.
   await tap(/^Masa 3,/, 'MENÜ', 'Geri', 'Geri');
   await page.context().setOffline(true);
   await tap(/^Masa 3,/, 'MENÜ', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Kaydet');
@@ -492,7 +493,9 @@ test('without a network a taken table still orders: it waits on the device and g
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
 });
 
-test('a table that has been taken since says so before two parties are joined', async ({ app }) => {
+test('moving guests to a table that was taken meanwhile warns that the bills will be joined', async ({
+  app,
+}) => {
   const { page, server } = app;
   const { tap, table } = await openTables(app);
   await table(3).click({ delay: 800 });
@@ -516,7 +519,7 @@ test('a table that has been taken since says so before two parties are joined', 
   await expect(page.getByRole('dialog')).toContainText('hesaplar birleşir. (₺ ');
 });
 
-test('a dish changes its price and goes to another table', async ({ app }) => {
+test('a dish gets another price, and is moved to another table', async ({ app }) => {
   const { page } = app;
   const { tap, table, total } = await openTables(app);
   await tap(/^Masa 7,/, 'Künefe: Fiyat Değiş');
@@ -525,7 +528,7 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await expect(total()).toHaveText('₺ 1 565,60');
   const hold = () => page.getByText('Künefe', { exact: true }).click({ delay: 800 });
   await hold();
-  // Back gives up the move, not the table.
+  // Back cancels the move, and stays at the table.
   await tap('Geri');
   await hold();
   await tap('Masaya Taşı');
@@ -536,16 +539,16 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await expect(table(9)).toContainText('435,60');
 });
 
-test('two taps on a guest’s bill move a drink there once', async ({ app }) => {
+test('a double tap moves a drink to another guest’s bill only once', async ({ app }) => {
   const { page, server } = app;
   const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/, 'Hesabı Böl');
   await page.getByText('Ayran', { exact: true }).click();
-  const go = server.hold('rst_m*');
+  const release = server.hold('rst_m*');
   await tap('Hesap 2');
   await page.waitForTimeout(300);
   await tap('Hesap 2');
-  go();
+  release();
   await tap('1', 'Tamam');
   await expect(page.getByRole('dialog')).toBeHidden();
   await tap('Hesap 2');
@@ -553,37 +556,39 @@ test('two taps on a guest’s bill move a drink there once', async ({ app }) => 
   await expect(total()).toHaveText('₺ 825,00');
 });
 
-test('a discount that was meant for a guest who has paid by now isn’t given to the next one', async ({
-  app,
-}) => {
+test('a discount for a guest who has paid meanwhile isn’t given to the others', async ({ app }) => {
   const { page, server } = app;
   const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/, 'Hesap 1', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
-  const go = server.hold('rst_selfservis_ekle');
+  const release = server.hold('rst_selfservis_ekle');
   await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'İndirim %');
   await expect(page.getByRole('dialog')).toContainText('İndirim yalnız 1. hesaba uygulanacak');
   await tap('Uygula');
-  go();
+  release();
   await expect(page.getByText(/Tahsil edildi: 205,00 TL/)).toBeVisible();
   await expect(total()).toHaveText('₺ 770,00');
   await tap('1', '0', 'Tamam');
   await expect(page.getByText('İndirim yapılacak satır yok.')).toBeVisible();
 });
 
-test('a bill that is paid while its till is about to open doesn’t open everybody’s', async ({ app }) => {
+test('if a guest’s bill is paid before its payment screen opens, the bill of the whole table isn’t opened instead', async ({
+  app,
+}) => {
   const { page, server } = app;
   const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Hesap 2', 'Tahsilat', 'Hayır', /^KREDİ KARTI/, 'Tamam');
-  const go = server.hold('rst_selfservis_ekle');
+  const release = server.hold('rst_selfservis_ekle');
   await tap('Tahsilat Yap', 'Geri', 'Tahsilat');
-  go();
+  release();
   await expect(page.getByText(/Tahsil edildi: 770,00 TL/)).toBeVisible();
   await expect(total()).toHaveText('₺ 205,00');
   await tap('Hayır', 'Masa Bilgi');
   await expect(page.getByText('Masa Bilgisi')).toBeVisible();
 });
 
-test('a bill that is paid while its till opens is empty there, not everybody’s', async ({ app }) => {
+test('if a guest’s bill is paid while its payment screen opens, that screen doesn’t show the other guests’ items', async ({
+  app,
+}) => {
   const { page, server } = app;
   const { tap } = await openTables(app);
   await tap(/^Masa 3,/, 'Hesap 2', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
@@ -600,28 +605,30 @@ test('a bill that is paid while its till opens is empty there, not everybody’s
   await expect(page.getByText('205,00 TL', { exact: true })).toBeHidden();
 });
 
-test('a guest who is chosen while his till is about to open gets his own bill', async ({ app }) => {
+test('a guest’s bill that is chosen before the payment screen opens is the one that it shows', async ({
+  app,
+}) => {
   const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/);
   await expect(total()).toHaveText('₺ 975,00');
-  const go = app.server.hold('rst_m*');
+  const release = app.server.hold('rst_m*');
   await tap('Yenile', 'Tahsilat', 'Hesap 2');
-  go();
+  release();
   await expect(app.page.getByTestId('KREDİ KARTI')).toContainText('770,00');
 });
 
-test('a bill that was asked for right after a dish is taken, though the waiter has gone on', async ({
+test('a bill that is requested right after an order is made, though the waiter has left the table’s screen', async ({
   app,
 }) => {
   const { page, server } = app;
   const { tap } = await openTables(app);
-  const go = server.hold('rst_masa_siparis_ekle');
+  const release = server.hold('rst_masa_siparis_ekle');
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Gönder', 'Hesap', 'Geri');
-  go();
+  release();
   await expect(page.getByText('Salon salonunun 3 numaralı masasının hesabı alındı.')).toBeVisible();
 });
 
-test('nobody answers a waiter who asks for a bill: he takes the next order meanwhile', async ({ app }) => {
+test('a waiter can take the next order while his request for a bill gets no answer', async ({ app }) => {
   const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/);
   await expect(total()).toHaveText('₺ 975,00');
@@ -632,7 +639,7 @@ test('nobody answers a waiter who asks for a bill: he takes the next order meanw
   await expect(app.page.getByText('Henüz ürün seçilmedi.')).toBeVisible();
 });
 
-test('one dish after the other is found by its name; a treat is said so at the table', async ({ app }) => {
+test('dishes are found by name one after the other, and a free one is marked as such', async ({ app }) => {
   const { page } = app;
   const { tap, table, total } = await openTables(app);
   await tap(/^Masa 2,/, 'Ürün Ara');
@@ -650,7 +657,7 @@ test('one dish after the other is found by its name; a treat is said so at the t
   await expect(total()).toHaveText('₺ 55,00');
 });
 
-test('notes that come late are asked for one dish after the other, and for none that has gone out', async ({
+test('dish notes that arrive late are asked for one dish after the other, and for none already sent', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -679,11 +686,11 @@ test('notes that come late are asked for one dish after the other, and for none 
   await tap(/^Masa 5,/, 'MENÜ');
 });
 
-test('dinner on the room: the till asks whose, and the guest finds it on the folio', async ({ app }) => {
+test('a bill charged to a hotel room appears on the guest’s folio', async ({ app }) => {
   const { page, server } = app;
   const { tap, table } = await openTables(app);
   await tap(/^Masa 3,/, 'Tahsilat', /^ODA KREDİ/);
-  // By name; the room's number finds the guest as well.
+  // The guest is found by room number and by name.
   const search = page.getByRole('textbox', { name: 'Ara' }).filter({ visible: true });
   for (const text of ['105', 'sule']) {
     await search.fill(text);
@@ -704,23 +711,23 @@ test('dinner on the room: the till asks whose, and the guest finds it on the fol
   ]);
 });
 
-test('money in advance and a discount come off the bill; what was typed at the till isn’t left by accident', async ({
+test('an advance payment and a discount reduce the bill, and entered payments are given up only after a question', async ({
   app,
 }) => {
   const { page, server } = app;
   const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/, 'Ön Ödeme', /^KREDİ KARTI/, '1', '0', '0', 'Tamam', 'Tahsilat Yap');
   await expect(total()).toHaveText('₺ 875,00');
-  // Nobody's bill was chosen: 150 of the second one's 770 stay.
+  // "İndirim T." sets what is left to pay: 150 of the second bill's 770.
   await tap('Hesap 2', 'İndirim T.', '1', '5', '0', 'Tamam');
   await expect(total()).toHaveText('₺ 150,00');
   await tap('Hesap 2', 'İndirim T.', 'Uygula');
   await expect(page.getByTestId('numarator')).toHaveText('105,00');
   await tap('Vazgeç');
-  // Two taps on a slow line open one till.
-  const go = server.hold('rst_menu_getir');
+  // A double tap opens the payment screen once.
+  const release = server.hold('rst_menu_getir');
   await page.getByTestId('Tahsilat').dblclick();
-  go();
+  release();
   await tap(/^NAKİT - TL/, '1', '0', '0', 'Tamam', 'Tahsilat Yap');
   const rest = page.getByText('155,00 TL kaldı: ödeme türü seçin');
   await expect(rest).toBeVisible();
@@ -732,9 +739,7 @@ test('money in advance and a discount come off the bill; what was typed at the t
   await expect(total()).toHaveText('₺ 255,00');
 });
 
-test('a till with a mistyped code charges nobody, least of all the guest who was there before', async ({
-  app,
-}) => {
+test('a payment with an unknown card code isn’t sent', async ({ app }) => {
   const { page, server } = app;
   const { tap } = await openTables(app);
   await tap(/^Masa 3,/, 'Tahsilat', /^ODA KREDİ/);
@@ -749,25 +754,23 @@ test('a till with a mistyped code charges nobody, least of all the guest who was
   expect(server.calls('rst_selfservis_ekle')).toEqual([]);
 });
 
-test('an account whose code was typed is the one that is saved, however slowly it is found', async ({
-  app,
-}) => {
+test('an account code typed right before saving is saved, though it is found late', async ({ app }) => {
   const { page, server } = app;
   const { tap, table } = await openTables(app);
   await tap(/^Masa 3,/, 'Masa Bilgi');
   const code = page.getByLabel('Kart No', { exact: true });
   await code.click();
   await code.pressSequentially('120.00');
-  const go = server.hold('scf_carikart_listele');
+  const release = server.hold('scf_carikart_listele');
   await code.press('2');
   await tap(/^Kaydet/);
-  go();
+  release();
   await expect(page.getByText('Masa bilgisi kaydedildi.')).toBeVisible();
   await tap('Geri');
   await expect(table(3)).toContainText('Söğütpınarı');
 });
 
-test('a courier’s round: ten bags at once, one paid at the door on a bad line, one cancelled', async ({
+test('a courier takes ten orders at once, one is paid and one cancelled, each stored once on a bad network', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -782,10 +785,10 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
 
   await tap('İşlemler', 'Barkod');
   await page.getByTestId('toplu-kurye-fisno-input').click();
-  // The last one is only typed.
+  // The last number is typed, without Return.
   await app.scan(...slips.slice(0, -1));
   await page.keyboard.type(slips.at(-1)!);
-  // Refused, the list stays; cut off after the work was done, it counts.
+  // After a refusal the list stays. After a lost answer the app finds out that it was done.
   server.set({ fault: { kind: 'refused', method: 'rst_menu_getir', text: 'Kurye molada.' } });
   await tap('Kaydet');
   await expect(page.getByText('Kurye molada.')).toBeVisible();
@@ -798,27 +801,27 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
   await page.getByRole('tab', { name: 'Üzerimde' }).click();
   await tap(new RegExp(slips[0]!));
   await choose('Ödeme Al');
-  // Whose money it is.
+  // The payment screen names the customer.
   await expect(page.getByText(new RegExp(`^${slips[0]} · \\S+ \\S+`))).toBeVisible();
   server.set({ fault: { kind: 'cut', method: 'rst_selfservis_ekle' } });
   await tap(/^NAKİT - TL/, 'Tamam', 'Tahsilat Yap');
   await expect(page.getByTestId(slips[0]!)).toHaveCount(0);
   expect(server.calls('rst_selfservis_ekle')).toHaveLength(1);
 
-  // Nor does anybody wait at a door for a slow server.
+  // The courier can leave while a payment is being sent.
   await tap(new RegExp(slips[1]!));
   await choose('Ödeme Al');
-  const go = server.hold('rst_selfservis_ekle');
+  const release = server.hold('rst_selfservis_ekle');
   await tap(/^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap', 'Geri');
   await expect(page.getByTestId(slips[1]!)).toContainText('Ödeniyor');
-  go();
+  release();
   await expect(page.getByTestId(slips[1]!)).toHaveCount(0);
 
-  // The tenth came from a platform, which hears of a cancel only when there was one.
+  // The tenth order came from a delivery platform, which is told only of a cancellation that has succeeded.
   const cancel = async () => {
     await tap(new RegExp(slips[9]!));
     await choose('İptal Et');
-    // Whose it is, and what it comes to.
+    // The question states customer and amount.
     await expect(page.getByRole('dialog')).toContainText(/\p{L} · ₺ \d/u);
     await tap('Evet');
     await choose('Çok bekledi');

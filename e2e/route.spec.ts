@@ -9,7 +9,10 @@ async function openRoute(app: App) {
   await app.page.getByText('Günlük Rota').click();
 }
 
-test('a route day through dead spots: every record once, no note lost', async ({ app, context }) => {
+test('all records of a day of customer visits are stored once, with their notes, though the network fails', async ({
+  app,
+  context,
+}) => {
   const { page, server } = app;
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   const sent = () =>
@@ -21,7 +24,7 @@ test('a route day through dead spots: every record once, no note lost', async ({
   await note.fill('Yedek lastik yok');
   server.set({ fault: { method: 'dag_rota_ziyaret_ekle', kind: 'cut' } });
   await tap('Tamam');
-  // The answer was lost: it is looked for at once.
+  // The answer was lost: the app searches the record at once.
   await expect(page.getByText('Gün Başladı')).toBeVisible();
 
   await page.getByRole('button', { name: /Arka kapıdan teslim/ }).click();
@@ -62,7 +65,7 @@ test('a route day through dead spots: every record once, no note lost', async ({
   ]);
 });
 
-test('a slow answer lets nobody start a day or a visit twice, and a refused record holds up no other visit', async ({
+test('with slow answers no day or visit is started twice, and a refused record doesn’t block the next ones', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -73,7 +76,7 @@ test('a slow answer lets nobody start a day or a visit twice, and a refused reco
   await openRoute(app);
   await tap('Güne Başla');
   await expect(page.getByLabel('Araç KM')).toBeVisible();
-  // What the day looks like now is heard only after everything here is done.
+  // The route's new state isn't answered during this test.
   server.hold('dag_rota_listele');
   await tap('Tamam');
   await expect(page.getByText('Gün Başladı')).toBeVisible();
@@ -81,7 +84,7 @@ test('a slow answer lets nobody start a day or a visit twice, and a refused reco
   await tap('Ziyarete Başla');
   const begin = server.hold('dag_rota_ziyaret_ekle');
   await tap('Evet');
-  // Back in the list before it is known that the visit has begun.
+  // Leave the customer before the answer has arrived.
   await tap('Geri');
   begin();
   await expect(customer).toContainText('Ziyarettesiniz');
@@ -107,7 +110,7 @@ test('a slow answer lets nobody start a day or a visit twice, and a refused reco
   await expect(page.getByText('Gönderilmeyen ziyaret kaydı')).toBeHidden();
 });
 
-test('a day that was left open overnight is not ended in the name of the new one', async ({ app }) => {
+test('a day of visits left open overnight isn’t ended as part of the new day', async ({ app }) => {
   const { page, server } = app;
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   server.set({ clock: '2026-03-02 17:00' });
@@ -115,7 +118,7 @@ test('a day that was left open overnight is not ended in the name of the new one
   await tap('Güne Başla');
   await tap('Tamam');
   await expect(page.getByText('Gün Başladı')).toBeVisible();
-  // The day is read once more after its beginning.
+  // The app reads the route again after starting the day.
   await expect.poll(() => server.calls('dag_rota_listele').length).toBe(2);
 
   server.set({ clock: '2026-03-03 08:30' });
@@ -128,13 +131,13 @@ test('a day that was left open overnight is not ended in the name of the new one
   expect(server.calls('dag_rota_ziyaret_ekle')).toHaveLength(1);
 });
 
-test('what was done at a customer is recorded, also when the app is closed while it looks for its place', async ({
+test('a payment taken during a visit is recorded, also if the app was closed while it was locating the device', async ({
   app,
 }) => {
   const { page, server } = app;
   await openRoute(app);
   await app.press('Güne Başla');
-  // One digit too many would be the last reading that this car ever gets.
+  // With a digit too many, later readings would all be too low: the app asks.
   const km = page.getByLabel('Araç KM');
   const last = await km.inputValue();
   await km.fill(`${last}0`);
@@ -156,7 +159,7 @@ test('what was done at a customer is recorded, also when the app is closed while
   await expect.poll(kinds).toEqual(['7', '8', '3']);
 });
 
-test('a collection that was stored while the app was closed is part of its visit once it is found', async ({
+test('a payment that was stored while the app was closed is added to its visit once it is found', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -164,11 +167,11 @@ test('a collection that was stored while the app was closed is part of its visit
   await app.press('Güne Başla', 'Tamam', /Arka kapıdan teslim/, 'Ziyarete Başla', 'Evet', 'Tahsilat');
   await page.getByLabel('Tutar').fill('250');
   const stored = () => server.calls('scf_kasaislemleri_ekle').length;
-  const go = server.hold('scf_kasaislemleri_ekle', 1);
+  const release = server.hold('scf_kasaislemleri_ekle', 1);
   await app.press('Kaydet', 'Tamam');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await app.closeTab();
-  go();
+  release();
   await expect.poll(stored).toBe(1);
 
   await openRoute(app);
@@ -178,12 +181,12 @@ test('a collection that was stored while the app was closed is part of its visit
   const visits = () => server.calls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart);
   await expect.poll(() => visits().map(kart => kart.islemturu)).toEqual(['7', '8', '3']);
   expect(Number(visits()[2]._key_islem)).toBeGreaterThan(0);
-  // The next one begins; nothing is printed.
+  // A new, empty slip is open, and nothing was printed.
   await expect(page.getByLabel('Tutar')).toHaveValue('');
   expect(server.calls('rpr_raporsonuc_getir')).toEqual([]);
 });
 
-test('a visit outside the route is with whoever was chosen last, whichever answer comes first', async ({
+test('a visit outside the route belongs to the customer chosen last, whichever answer arrives first', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -193,7 +196,7 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
   await page.getByTestId('action-button').click();
   await page.getByText('Rota Dışı Ziyaret Ekle').click();
   const customer = page.getByRole('textbox', { name: 'Ziyaret edilecek cari' });
-  const go = server.hold('scf_carikart_getir', 1);
+  const release = server.hold('scf_carikart_getir', 1);
   for (const [code, name] of [
     ['120.003', 'Dağserpen Turizm'],
     ['120.008', 'Gökserpin İnşaat'],
@@ -206,13 +209,13 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
   await expect(page.getByTestId('info-panel')).toContainText(/Gökserpin İnşaat.*: ziyaret başladı/);
   await app.press('Geri');
   const late = page.waitForEvent('requestfinished', one => !!one.postData()?.includes('scf_carikart_getir'));
-  go();
+  release();
   await late;
   await waitForRender(app);
   await expect(page.getByRole('button', { name: /Fatura Adresi/ })).toContainText('Ihlamur Mah.');
 });
 
-test('goods that one customer gives back don’t make a return of what the next one buys', async ({ app }) => {
+test('a return for one customer doesn’t change the type of the next customer’s invoice', async ({ app }) => {
   const { page } = app;
   const kind = (name: string) =>
     page.getByRole('button', { name: `Fatura Türü Seçimi: ${name}`, exact: true });
@@ -227,7 +230,7 @@ test('goods that one customer gives back don’t make a return of what the next 
   await choose('Toptan Satış', 'Toptan Satış İade');
   await app.press('Fatura');
   await expect(page.getByRole('heading', { name: 'Fatura - Toptan Satış İade' })).toBeVisible();
-  // What he has bought is offered at once.
+  // The app offers the products that this customer has bought: decline.
   await app.press('Vazgeç', 'Geri');
   await expect(kind('Toptan Satış')).toBeVisible();
   await choose('Toptan Satış', 'Verilen Fiyat Farkı');

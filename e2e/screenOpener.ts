@@ -1,7 +1,7 @@
 /**
- * How every registered screen is opened, in a browser and on a phone's stand-in. It follows from its declaration: a list as
- * from the menu, a form with the first row of its list, a line form from the form that names it. What doesn't follow
- * stands in the area's examples.ts.
+ * Opens any screen of the app with a fitting record of the demo company: in a browser (screens.spec.ts) and on a simulated phone
+ * (scripts/phone). How follows from the screen's definition: a list as from the menu, a form with the first row of its list, a
+ * line form from the form that uses it. Where that isn't enough, the area's examples.ts says how.
  */
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -9,22 +9,25 @@ import { pathToFileURL } from 'node:url';
 import type { ScreenExample, ScreenExamples } from '@/core/screenRegistry.ts';
 import type { DemoServer } from './app.ts';
 
+/** A step on the way to a screen: a button or tab to press, a text to hold, or a code to type. */
 export type Step = NonNullable<ScreenExample['steps']>[number];
 
-/** What a screen is, as the running app knows it. */
+/** What the running app knows of a screen. */
 export interface ScreenInfo {
-  kind: 'list' | 'form' | 'line' | 'own';
+  /** 'line': a form for one line of another form. 'other': neither list nor form. */
+  kind: 'list' | 'form' | 'line' | 'other';
+  /** A form's table on the server, such as 'scf_carikart'. */
   api?: string;
+  /** The name under which the server describes a form's fields. */
   template?: string;
   tabs: { linesField: string; lineForm?: string }[];
 }
 
-/** The way into the session, walked by every test that logs in, and a part that other screens place. */
+/** Login, choice of company and a spinner: they can't be opened by themselves. */
 const SKIPPED_SCREENS = ['Sis2102', 'Sis2101', 'NuvSpinnerWithoutModal'];
 const source = join(import.meta.dirname, '..', 'src');
 
-// The areas' tables of contents say what there is: screens that are added later are taken in by themselves, and
-// one that isn't joined to the app doesn't come up.
+/** The codes of all screens in the areas' screens.ts, so that new screens are included by themselves. */
 export const screensByArea = globSync('**/screens.ts', { cwd: source })
   .filter(file => file.includes('/'))
   .map(file => ({
@@ -34,18 +37,19 @@ export const screensByArea = globSync('**/screens.ts', { cwd: source })
       .filter(name => !SKIPPED_SCREENS.includes(name)),
   }));
 
+/** Returns how screens are opened, from all areas' examples.ts. */
 export async function readExamples(): Promise<ScreenExamples> {
   const files = globSync('**/examples.ts', { cwd: source });
   const modules = await Promise.all(files.map(file => import(pathToFileURL(join(source, file)).href)));
   return Object.assign({}, ...modules.map(module => module.examples));
 }
 
-/** Runs inside the app. */
+/** Runs inside the app (`page.evaluate`). Returns what it knows of these screens, by their code. */
 export async function describeScreens(names: string[]): Promise<Record<string, ScreenInfo>> {
   const known = await Promise.all(
     names.map(async name => {
       const { def, line } = (await (globalThis as any).definitionOf(name)) ?? {};
-      const kind = def?.method ? 'list' : def?.template ? 'form' : line ? 'line' : 'own';
+      const kind = def?.method ? 'list' : def?.template ? 'form' : line ? 'line' : 'other';
       const read = def?.api?.read ?? def?.api;
       const api = typeof read === 'string' ? read.replace(/_getir$/, '') : undefined;
       const tabs = ((def?.method ? [] : (def ?? line)?.tabs) ?? []).map(({ linesField, lineForm }: any) => ({
@@ -58,10 +62,13 @@ export async function describeScreens(names: string[]): Promise<Record<string, S
   return Object.fromEntries(known);
 }
 
+/** Opens screens. Subclasses say how a browser or a phone does the single steps. */
 export abstract class ScreenOpener {
   readonly server: DemoServer;
   readonly examples: ScreenExamples;
+  /** What `describeScreens` has returned. Set it before `open`. */
   screenInfo: Record<string, ScreenInfo> = {};
+  /** The login for `callServer`: see `logInToServer`. */
   sessionId = '';
 
   constructor(server: DemoServer, examples: ScreenExamples) {
@@ -69,18 +76,19 @@ export abstract class ScreenOpener {
     this.examples = examples;
   }
 
-  /** Without the way through the menu. */
+  /** Opens a screen with these props, without the menu. */
   protected abstract showScreen(name: string, props: object): Promise<void>;
   protected abstract doStep(step: Step): Promise<void>;
-  /** Nothing is on its way any more, nobody in sight is waiting, and this screen is on top. */
+  /** Waits until no call is under way, no progress is shown, and this screen is on top. Throws after 10 seconds. */
   protected abstract waitUntilSettled(name?: string): Promise<void>;
 
-  /** Whose questions to the server follow. */
+  /** Logs this user in to the server, for the calls of `callServer`. The app's own login isn't concerned. */
   logInToServer(user: string): void {
     const login = { username: user, password: user, params: { twoFactorCode: '123456' } };
     this.sessionId = String(this.server.answerCall('login', login).msg);
   }
 
+  /** Calls the demo server past the app. Returns the answer's `result`. */
   callServer = (method: string, args: object = {}): any => {
     const call = { session_id: this.sessionId, firma_kodu: 1, donem_kodu: 2, ...args };
     return this.server.answerCall(method, call).result;
@@ -94,7 +102,7 @@ export abstract class ScreenOpener {
     return row;
   }
 
-  /** The form that names a line form, and the server's page for it. */
+  /** Returns the form that uses this line form, and the server's description of the page on which its lines are. */
   private findOwnerForm(name: string): { from: string; page: any } {
     for (const [from, { tabs }] of Object.entries(this.screenInfo))
       for (const { linesField, lineForm } of tabs)
@@ -112,8 +120,12 @@ export abstract class ScreenOpener {
     return { from, steps: [page?.pagename ?? 'its page', 'YENİ EKLE'] };
   }
 
+  /**
+   * Opens a screen with the props and steps that it needs, and waits until it is settled. `isNew` opens a form for a new record, not
+   * with its list's first row. Throws if no row or way is found.
+   */
   async open(name: string, isNew = false): Promise<void> {
-    const { kind, api } = this.screenInfo[name] ?? { kind: 'own' };
+    const { kind, api } = this.screenInfo[name] ?? { kind: 'other' };
     const example = {
       ...(kind === 'line' && !this.examples[name]?.from && this.findWayTo(name)),
       ...this.examples[name],

@@ -1,6 +1,6 @@
 /**
- * Opens every registered screen once, quickly, and looks whether it is there: on top, with its rows or fields, without
- * an error, fit for everybody's eyes and fingers.
+ * Opens every screen of the app once, on the demo company, and checks that it comes up with rows or fields, without errors, and
+ * accessible. New screens are included by themselves. If one can't be opened so, its area's examples.ts has to say how.
  */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -22,9 +22,12 @@ const RULES = [
 const DRAFT_QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const TABLET = { width: 1180, height: 820 };
 const SCREENS_PER_TEST = 25;
-/** The demo company's users, those with the fewest rights first. */
+/** The demo company's users, beginning with the fewest rights. */
 const USERS = 'sef kat uretim bayi teknisyen garson personel depo satis muhasebe onburo'.split(' ');
-/** Who works with few rights in areas that are closed to a salesperson. Nobody does in accounting: there it refuses. */
+/**
+ * The user with few rights for areas that a salesperson ("satis") may not open. Accounting has none: its
+ * screens refuse him.
+ */
 const USER_WITH_FEW_RIGHTS: Record<string, string> = {
   dealers: 'bayi',
   hotel: 'kat',
@@ -36,7 +39,7 @@ const USER_WITH_FEW_RIGHTS: Record<string, string> = {
 
 const axe = readFileSync(join(import.meta.dirname, '..', 'node_modules', 'axe-core', 'axe.min.js'), 'utf8');
 
-/** Runs in the page: everything that is asked of the app there. */
+/** Runs in the page. Adds `check`, with what the tests ask there, and counts the calls under way. */
 function addPageHelpers(offer: string) {
   const app = globalThis as any;
   let calls = 0;
@@ -60,7 +63,10 @@ function addPageHelpers(offer: string) {
     ).length;
 
   app.check = {
-    /** Nothing is on its way any more, and nobody in sight is waiting. */
+    /**
+     * Waits until no call is under way and no progress is visible. Returns '' then, `offer` if a draft is
+     * offered, or what is wrong after 10 s.
+     */
     async settled(name?: string) {
       const end = performance.now() + 10_000;
       for (let calm = 0; calm < 4; ) {
@@ -117,7 +123,7 @@ class ScreenChecker extends ScreenOpener {
   async waitUntilSettled(name?: string): Promise<void> {
     const { page } = this.app;
     const why: string = await page.evaluate(one => (globalThis as any).check.settled(one), name);
-    // The document that the screen before left open is offered back, as it should be.
+    // The app offers the draft that the screen before has left: decline.
     if (why === DRAFT_QUESTION) {
       await page.getByRole('button', { name: 'Vazgeç' }).click();
       return this.waitUntilSettled(name);
@@ -125,7 +131,10 @@ class ScreenChecker extends ScreenOpener {
     if (why) throw new Error(why);
   }
 
-  /** What stands in this user's main menu: the words that lead there, and what the screen is given. */
+  /**
+   * Returns the entries of a user's main menu: their captions from the top ("Stok › Markalar"), and the
+   * screen's props.
+   */
   fetchMenu(user: string): { path: string; props: Record<string, any> }[] {
     this.logInToServer(user);
     const below = (items: any[], above: string): any[] =>
@@ -153,7 +162,10 @@ class ScreenChecker extends ScreenOpener {
     await this.waitUntilSettled();
   }
 
-  /** The same for an entry of the main menu: it has to lead to something for whoever sees it there. */
+  /**
+   * Opens an entry of the main menu and closes it again. Returns what is wrong; [] if the screen shows
+   * anything.
+   */
   async checkMenuEntry({ screenName, ...more }: Record<string, any>): Promise<string[]> {
     const name = screenName === 'Nuv1000' ? 'Nuv1000Functional' : screenName;
     const { page } = this.app;
@@ -170,7 +182,10 @@ class ScreenChecker extends ScreenOpener {
     ];
   }
 
-  /** Everything that is wrong with one screen, in words. */
+  /**
+   * Opens a screen and closes it again. Returns all that is wrong with it, accessibility included; [] if
+   * nothing is.
+   */
   async checkScreen(name: string, hasAllRights: boolean): Promise<string[]> {
     const { page, server } = this.app;
     const faults: string[] = [];
@@ -192,7 +207,7 @@ class ScreenChecker extends ScreenOpener {
     faults.push(...server.unknownNames().map(one => `the server doesn't know ${one}`));
     if (server.unknownNames().length) server.set({ clearSettings: true });
     page.off('pageerror', onError);
-    // A question that this screen leaves open isn't the next one's fault.
+    // Close a question that this screen has left open.
     if (await page.getByRole('dialog').count()) await page.keyboard.press('Escape');
     await page.evaluate(() => (globalThis as any).closeScreens());
     return faults;
@@ -203,46 +218,46 @@ for (const { area, names } of screensByArea)
   for (let i = 0; i < names.length; i += SCREENS_PER_TEST) {
     const part = names.slice(i, i + SCREENS_PER_TEST);
     const title = names.length > SCREENS_PER_TEST ? `${area} from ${part[0]}` : area;
-    test(`${title}: every screen opens and shows what it is for`, async ({ app }) => {
+    test(`${title}: every screen opens and shows its content`, async ({ app }) => {
       test.setTimeout(120_000 + part.length * 5000);
-      const look = new ScreenChecker(app, await readExamples());
-      await look.start(names);
+      const checker = new ScreenChecker(app, await readExamples());
+      await checker.start(names);
       const faults: Record<string, string[]> = {};
       for (const name of part) {
-        const found = await look.checkScreen(name, true);
+        const found = await checker.checkScreen(name, true);
         if (found.length) faults[name] = found;
       }
       expect(faults).toEqual({});
     });
 
-    // A few of each area are enough to see that an engine holds with few rights, and on a wide screen.
-    test(`${title}: some open on a tablet for a user with few rights`, async ({ app }) => {
+    // Every fifth screen is enough: they share their code for rights and wide screens.
+    test(`${title}: some screens open on a tablet for a user with few rights`, async ({ app }) => {
       const examples = await readExamples();
-      const look = new ScreenChecker(app, examples);
+      const checker = new ScreenChecker(app, examples);
       await app.page.setViewportSize(TABLET);
-      await look.start(names, USER_WITH_FEW_RIGHTS[area] ?? 'satis');
+      await checker.start(names, USER_WITH_FEW_RIGHTS[area] ?? 'satis');
       const faults: Record<string, string[]> = {};
-      const direct = part.filter(name => look.screenInfo[name]?.kind !== 'line' && !examples[name]?.from);
+      const direct = part.filter(name => checker.screenInfo[name]?.kind !== 'line' && !examples[name]?.from);
       for (const name of direct.filter((_, at) => at % 5 === 0)) {
-        const found = await look.checkScreen(name, false);
+        const found = await checker.checkScreen(name, false);
         if (found.length) faults[name] = found;
       }
       expect(faults).toEqual({});
     });
   }
 
-// Each screen once, for the one who has the fewest rights of those who see it in their menu.
+// Each entry is opened once, by the user with the fewest rights who has it in his menu.
 for (const [at, user] of USERS.entries())
-  test(`${user}: the entries of the main menu lead to something`, async ({ app }) => {
-    const look = new ScreenChecker(app, await readExamples());
-    const titles = (one: string) => look.fetchMenu(one).map(({ path }) => path);
+  test(`${user}: every entry of the main menu opens a screen with content`, async ({ app }) => {
+    const checker = new ScreenChecker(app, await readExamples());
+    const titles = (one: string) => checker.fetchMenu(one).map(({ path }) => path);
     const tried = new Set(USERS.slice(0, at).flatMap(titles));
-    const entries = look.fetchMenu(user).filter(({ path }) => !tried.has(path));
+    const entries = checker.fetchMenu(user).filter(({ path }) => !tried.has(path));
     test.setTimeout(120_000 + entries.length * 2000);
-    await look.start([...new Set(entries.map(({ props }) => props.screenName))], user);
+    await checker.start([...new Set(entries.map(({ props }) => props.screenName))], user);
     const faults: Record<string, string[]> = {};
     for (const { path, props } of entries) {
-      const found = await look.checkMenuEntry(props);
+      const found = await checker.checkMenuEntry(props);
       if (found.length) faults[path] = found;
     }
     expect(faults).toEqual({});

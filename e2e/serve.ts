@@ -1,3 +1,4 @@
+/** Serves the built app to the browser tests. Playwright calls the default export once before all tests. */
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { extname, join, normalize } from 'node:path';
@@ -14,14 +15,15 @@ const TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 };
 
-/** Those that the project's configuration for a host sends with everything. */
 const nginx = readFileSync(join(import.meta.dirname, '..', 'docs', 'nginx.conf'), 'utf8');
+/** The headers that docs/nginx.conf adds to every answer. */
 const HEADERS = new Map(
   [...nginx.matchAll(/add_header (\S+) "(.+)" always;/g)].map(([, name, value]) => [name!, value!]),
 );
+/** Paths of built files: their names change with their contents, so browsers may keep them. */
 const BUILT = /^\/(_expo|assets)\//;
 
-/** Serves a browser build by the rules of docs/nginx.conf. */
+/** Serves a browser build as docs/nginx.conf tells a web server to. `port` 0 takes a free one. Throws if there is no build. */
 export function serveFolder(dist: string, port = 0, compressed = false): Promise<Server> {
   if (!existsSync(join(dist, 'index.html'))) throw new Error('No browser build: run "npm run build" first.');
   const packed = new Map<string, Buffer>();
@@ -44,7 +46,7 @@ export function serveFolder(dist: string, port = 0, compressed = false): Promise
   return new Promise(resolve => server.listen(port, '127.0.0.1', () => resolve(server)));
 }
 
-/** Builds the app and serves it. DIST names a build to use instead, E2E_PORT another place for it, for runs side by side. */
+/** Builds the app and serves it on port 8099. DIST=folder uses that build instead; E2E_PORT=8151 another port, to run tests twice at a time. */
 export default async function serve(): Promise<() => void> {
   const dist = process.env.DIST ?? (await buildForTests());
   const server = await serveFolder(dist, Number(process.env.E2E_PORT ?? 8099));

@@ -18,7 +18,7 @@ async function typeCode({ page }: App, field: string, code: string) {
   await input.press('Enter');
 }
 
-test('a boiler is mended and handed back in a dead spot, however the phone is turned and the signature gets lost', async ({
+test('a service form is signed and saved once though the network fails, the phone is turned and answers are lost', async ({
   app,
   server,
 }) => {
@@ -65,14 +65,17 @@ test('a boiler is mended and handed back in a dead spot, however the phone is tu
   server.set({ fault: { kind: 'html', method: 'shy_servisformu_imza_ekle' } });
   await app.press('Kaydet', 'Tamam');
   await expect.poll(signed).toEqual(['html']);
-  // This time it is stored, but the answer is lost: the server is asked for it, not the user.
+  // Now the signature is stored, but the answer is lost: the app finds it without asking the user.
   server.set({ fault: { kind: 'cut', method: 'shy_servisformu_imza_ekle' } });
   await app.press('Kaydet', 'Tamam');
   await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
   expect(signed()).toEqual(['html', 'cut']);
 });
 
-test('what was done is entered when a form moves on, and without moving it', async ({ app, server }) => {
+test('work is recorded when a service form moves to its next step, and without moving it', async ({
+  app,
+  server,
+}) => {
   const { page } = app;
   await app.login('teknisyen');
   await page.getByText('Servis', { exact: true }).click();
@@ -104,7 +107,7 @@ test('what was done is entered when a form moves on, and without moving it', asy
   await expect(page.getByText('Fan temizlendi')).toBeVisible();
 });
 
-test('material is collected by code and goes in at once, with the code that was typed last', async ({
+test('barcodes are added to a service form, also the one typed last and one scanned while a line is being saved', async ({
   app,
   server,
 }) => {
@@ -123,20 +126,20 @@ test('material is collected by code and goes in at once, with the code that was 
   await expect(page.getByText('Defter Çizgili 60 Yaprak').last()).toBeVisible();
   await expect(page.getByText('Kurşun Kalem HB').last()).toBeVisible();
 
-  // Whoever has put a line right scans on, also while that is still on its way.
+  // Scan while a changed line is still being saved.
   const line = page.getByRole('button', { name: /Defter Çizgili 60 Yaprak$/ });
   await line.click();
   await page.getByRole('textbox', { name: 'Miktar', exact: true }).fill('12');
-  const go = server.hold('*');
+  const release = server.hold('*');
   await app.press('Kaydet');
   await expect(page.getByTestId('form-saving')).toBeVisible();
   await app.scan('2000042000059');
-  go();
+  release();
   await expect(line).toContainText('12,00 Adet');
   await expect(page.getByText('Kurşun Kalem 2B').last()).toBeVisible();
 });
 
-test('what stood in a form when the app was closed is there again: half a text, and codes not sent yet', async ({
+test('a service form’s draft is restored with a half-typed text, collected barcodes and an open line', async ({
   app,
 }) => {
   const { page } = app;
@@ -156,7 +159,7 @@ test('what stood in a form when the app was closed is there again: half a text, 
   await expect(person).toHaveValue('Kapıcı Hasan B');
 
   await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
-  // The page itself is kept as soon as it opens, which mustn't be taken for its code.
+  // Opening this page changes the draft, too: wait for that first.
   await waitForDraftAfter(app, () => app.press('Diğer', 'Toplu Barkod'));
   await waitForDraftAfter(app, () => typeCode(app, 'Barkod', '2000042000011'));
   await open();
@@ -173,7 +176,10 @@ test('what stood in a form when the app was closed is there again: half a text, 
   await expect(line).toContainText('12,00 Adet');
 });
 
-test('a form that was being saved when the app was closed isn’t stored again', async ({ app, server }) => {
+test('a service form that was being saved when the app was closed isn’t saved again', async ({
+  app,
+  server,
+}) => {
   const { page } = app;
   const open = async () => {
     await app.login('teknisyen');
@@ -185,21 +191,21 @@ test('a form that was being saved when the app was closed isn’t stored again',
   await typeCode(app, 'Cari Kart', '120.003');
   await typeCode(app, 'Servis Form Tipi', 'ARZ');
   await expect(page.getByText('Kayıt Alındı').last()).toBeVisible();
-  const go = server.hold('shy_islem', 1);
+  const release = server.hold('shy_islem', 1);
   await app.press('Kaydet', 'Tamam');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await app.closeTab();
-  go();
+  release();
   await expect.poll(() => server.calls('shy_islem')).toHaveLength(1);
 
   await open();
-  // Nothing is offered that is stored already: the next form begins.
+  // The saved form isn't offered as a draft: a new, empty one is open.
   await expect(page.getByText(/ama servis formu kaydedilmiş: SRV/)).toBeVisible();
   await app.press('Tamam');
   await expect(page.getByRole('textbox', { name: 'Cari Kart', exact: true })).toHaveValue('');
 });
 
-test('what was said on the phone stands in the form that is made of it, and no second one is made', async ({
+test('a service form made from a conversation note has its text, and is made only once', async ({
   app,
   server,
 }) => {

@@ -2,7 +2,7 @@ import { barcode } from '../demo-server/inventedNames.ts';
 import { type App, expect, test } from './app.ts';
 import { waitForRender } from './commonSteps.ts';
 
-test('goods that leave their shelf are invoiced once, also when the answer is lost', async ({ app }) => {
+test('products taken from a shelf are invoiced once though the answer was lost', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
   await app.openScreen('Scf2210');
@@ -13,7 +13,7 @@ test('goods that leave their shelf are invoiced once, also when the answer is lo
   await page.getByTestId('barkod-input').waitFor();
   await app.scan(barcode(21));
   await expect(page.getByText('Çay 5 kg')).toBeVisible();
-  // The shelf is read like the goods.
+  // The shelf's code is scanned like a product's.
   await app.scan('B-02-01');
   await expect(page.getByTestId('rafyeri')).toHaveValue('B-02-01');
   await page.getByTestId('isleme-ekle').click();
@@ -23,12 +23,12 @@ test('goods that leave their shelf are invoiced once, also when the answer is lo
   server.set({ fault: { method: 'scf_irsaliye_faturalandir', kind: 'cut' } });
   await close.click();
   await page.getByTestId('Kaydet').click();
-  // The slip knows that its invoice is there; whoever sees no prices isn't asked whether to print it.
+  // The app finds the invoice by the slip. A user who sees no prices isn't asked whether to print it.
   await expect(page.getByTestId('IR000001')).toBeVisible();
   expect(server.calls('scf_irsaliye_faturalandir')).toHaveLength(1);
 });
 
-test('goods onto shelves at five codes a second: each is booked once, in order, on its own shelf', async ({
+test('products put on shelves at five scans a second are each recorded once, in order, on the right shelf', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -46,7 +46,7 @@ test('goods onto shelves at five codes a second: each is booked once, in order, 
   for (let n = 1; n <= 9; n++)
     for (const code of [barcode(n), shelves[n % 2], shelves[n % 2]]) {
       await app.scan(code!);
-      // Five a second.
+      // Five scans a second.
       await page.waitForTimeout(200);
     }
   const booked = () => server.calls('scf_rafyeri_fisi_guncelle').map(call => call.args.kart as any);
@@ -67,7 +67,7 @@ const add = async ({ page }: App, kind: string, source?: string) => {
   await page.getByText(source, { exact: true }).click();
 };
 
-test('goods for two customers: fetched in the order of the shelves, two invoices, both named and printed', async ({
+test('products for two customers are listed in the order of the shelves, and make two invoices, which are printed', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -89,7 +89,7 @@ test('goods for two customers: fetched in the order of the shelves, two invoices
   const question = page.getByRole('dialog');
   await expect(question).toContainText('Kavakönlü Gıda Pazarlama');
   await expect(question).toContainText('Dağserpen Otomotiv');
-  // What couldn't be printed is asked about again.
+  // Printing fails, and the app asks again.
   server.set({ fault: { method: 'rpr_raporsonuc_getir', kind: 'failed', times: 2 } });
   await page.getByText('Evet', { exact: true }).click();
   await expect.poll(() => server.calls('rpr_raporsonuc_getir')).toHaveLength(2);
@@ -102,7 +102,9 @@ test('goods for two customers: fetched in the order of the shelves, two invoices
   await expect.poll(() => new Set(printed()).size).toBe(2);
 });
 
-test('goods that come in stand on top, also where the list was moved on a small screen', async ({ app }) => {
+test('a scanned product is shown at the top, also if the list was scrolled on a small screen', async ({
+  app,
+}) => {
   const { page } = app;
   await page.setViewportSize({ width: 360, height: 640 });
   await app.login();
@@ -117,7 +119,7 @@ test('goods that come in stand on top, also where the list was moved on a small 
   await expect(page.getByRole('button', { name: 'Çay 5 kg: Kaldır' })).toBeInViewport({ ratio: 1 });
 });
 
-test('goods read while a slip is starting are booked on it; closed by a colleague, it makes no second invoice', async ({
+test('products scanned while a shelf slip is starting are recorded, and a slip that a colleague has closed makes no second invoice', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -127,18 +129,18 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
   await expect(page.getByTestId('belge-input')).toBeFocused();
   await app.scan('IR000001');
   await expect(page.getByText('IR000001')).toBeVisible();
-  const go = server.hold('scf_rafyeri_fisi_ekle', 1);
+  const release = server.hold('scf_rafyeri_fisi_ekle', 1);
   await page.getByTestId('baslat').click();
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
-  // Whoever takes that for a missed tap hears that it goes on.
+  // Leaving now, the user is told that the slip is being started.
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toContainText('Fiş şu anda başlatılıyor.');
   await app.press('Fişe Dön');
   await app.scan(barcode(21), `B-02-01`, `B-02-01`);
-  go();
+  release();
   await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible();
   expect(server.calls('scf_rafyeri_fisi_guncelle')).toHaveLength(1);
-  // On another device.
+  // As a colleague would, on another device.
   await app.openScreen('Scf7100');
   await page.getByTestId('RF000003').last().click();
   await app.press('Fişi Kapat');
@@ -151,7 +153,7 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
   expect(server.calls('scf_irsaliye_faturalandir')).toHaveLength(1);
 });
 
-test('closing an order names what nobody has fetched, and asks', async ({ app }) => {
+test('closing a shelf slip lists the ordered products that weren’t taken, and asks', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
   await app.openScreen('Scf7100');
@@ -160,7 +162,7 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   await app.scan('SP000022');
   await expect(page.getByText('SP000022')).toBeVisible();
   await page.getByTestId('baslat').click();
-  // Two boxes aren't two pieces.
+  // The order's quantity is shown in its own unit.
   await app.press('Belge Kalemleri');
   await expect(page.getByText('2,00 Adet')).toBeVisible();
   await page.keyboard.press('Escape');
@@ -173,7 +175,7 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   await page.getByText('Fişe Dön', { exact: true }).click();
   expect(server.calls('scf_siparis_*')).toEqual(server.calls('scf_siparis_listele'));
 
-  // The invoice is made, but the slip stays open, and more is fetched for it.
+  // The invoice is created, but closing the slip fails. More products can be taken for it.
   server.set({ fault: { field: 'fisikapat', kind: 'refused' } });
   await app.press('Fişi Kapat', 'Eksik Kapat', 'Fatura', 'Kaydet');
   await expect(page.getByText(/Belgeler oluşturuldu, ama fiş kapatılamadı/)).toBeVisible();
@@ -184,14 +186,14 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   await app.press('Fişi Kapat');
   await expect(page.getByRole('dialog')).toContainText('Pil AAA: 2');
   await app.press('Belgesini Oluştur', 'Kaydet');
-  // What was made is said right after it.
+  // The created documents are named afterwards.
   await expect(page.getByText(/numaralı fiş kapatıldı|Oluşturulan belgeler/)).toBeVisible();
   const sent = server.calls('scf_siparis_donustur').map(call => (call.args.kart as any).sipKalDetay);
   const [first, then] = sent.map(amounts => Object.keys(amounts));
   expect([first!.length, then!.length, first![0] === then![0]]).toEqual([1, 1, false]);
 });
 
-test('boxes are put away as boxes; goods show their shelves with quantities, a shelf shows its goods', async ({
+test('boxes are recorded as boxes, a scanned product lists its shelves, and a scanned shelf its products', async ({
   app,
 }) => {
   const { page } = app;
@@ -203,11 +205,11 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await app.scan(`2 ${barcode(4, 21)}`, `S-01-01`, `B-02-03`, `B-02-03`);
   await expect(page.getByText('Raf yeri fişin deposunda değil.')).toBeHidden();
   await expect(page.getByRole('button', { name: '2 Koli' })).toBeVisible();
-  // Two too many were put there.
+  // The quantity is corrected.
   await page.getByRole('button', { name: '2 Koli' }).click();
   await app.press('1', 'Tamam');
   await expect(page.getByRole('button', { name: '1 Koli' })).toBeVisible();
-  // He looks at what is done, and scans on.
+  // Scanning works on the tab of recorded movements, too.
   await page.getByRole('tab', { name: 'İŞLEMLER' }).click();
   await expect(page.getByTestId('KRT-004')).toBeVisible();
   await app.scan(barcode(21));
@@ -224,20 +226,20 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await expect(page.getByText('12,00 Adet')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(search).toBeFocused();
-  // What is said of the first goods comes after the second ones were read.
-  const go = app.server.hold('scf_barkod_okut', 1);
+  // The first product's answer arrives after the second product was scanned.
+  const release = app.server.hold('scf_barkod_okut', 1);
   await app.scan(barcode(4));
   await expect(search).toBeFocused();
   await app.scan(barcode(21));
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
   const late = page.waitForResponse(one => !!one.request().postData()?.includes('rafyeri_stok_miktar'));
-  go();
+  release();
   await (await late).finished();
   await waitForRender(app);
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
 });
 
-test('goods go to no shelf while another one is typed, least of all to the one before', async ({ app }) => {
+test('no product is put on a shelf while another shelf’s code is being looked up', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
   await app.openScreen('Scf7100');
@@ -247,11 +249,11 @@ test('goods go to no shelf while another one is typed, least of all to the one b
   await app.scan(barcode(4), `A-01-01`);
   const shelf = page.getByTestId('rafyeri');
   await expect(shelf).toHaveValue('A-01-01');
-  const go = server.hold('scf_rafyeri_listele');
+  const release = server.hold('scf_rafyeri_listele');
   await shelf.fill('B-02-03');
   await page.getByTestId('isleme-ekle').click();
   await expect(page.getByRole('alert')).toBeVisible();
-  go();
+  release();
   await expect(page.getByTestId('isleme-ekle')).toContainText('1 → B-02-03');
   await expect(page.getByRole('alert')).toBeHidden();
   expect(server.calls('scf_rafyeri_fisi_guncelle')).toEqual([]);
@@ -260,7 +262,7 @@ test('goods go to no shelf while another one is typed, least of all to the one b
   await expect(page.getByText('B-02-03', { exact: true })).toBeVisible();
 });
 
-test('two workers who were given the same number can both start', async ({ app }) => {
+test('two workers who were proposed the same slip number can both start', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
   for (let worker = 0; worker < 2; worker++) {
@@ -275,7 +277,7 @@ test('two workers who were given the same number can both start', async ({ app }
   await expect(page.getByText('RF000004', { exact: true })).toBeVisible();
 });
 
-test('labels: the design that was chosen last is there again', async ({ app }) => {
+test('labels are printed with the design chosen last, and for the account typed last', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
   await app.openScreen('Etk1202');
@@ -291,18 +293,18 @@ test('labels: the design that was chosen last is there again', async ({ app }) =
   await expect(page.getByTestId('tasarim')).toHaveValue('Raf Etiketi 3x8');
   for (let n = 0; n < 2; n++) await app.scan(barcode(4));
   await expect(page.getByText('Basılacak Etiket Sayısı: 2')).toBeVisible();
-  // The back key is pressed by mistake.
+  // Leaving asks before the labels are lost.
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toContainText('2 etiket basılmadı');
   await app.press('Vazgeç');
-  // What is typed last is printed, also when it is found only after the button was pressed.
+  // An account typed right before printing counts, also if it is found late.
   await app.press('Diğer');
   const account = page.getByRole('textbox', { name: 'Cari Kodu' });
   await account.fill('120.0O3');
   await account.press('Enter');
   await expect(page.getByRole('heading', { name: 'Cari Kart Listesi' })).toBeVisible();
   await page.keyboard.press('Escape');
-  // Closed over a code that is nobody's: what is in the way comes to sight.
+  // The panel is closed over an unknown code. Printing opens it again and shows the code.
   await app.press('Diğer');
   await expect(account).toBeHidden();
   await page.getByTestId('Kaydet').click();
@@ -310,10 +312,10 @@ test('labels: the design that was chosen last is there again', async ({ app }) =
   await account.fill('120.003');
   await account.press('Enter');
   await expect(page.getByText('Dağserpen Turizm')).toBeVisible();
-  const go = server.hold('scf_carikart_listele');
+  const release = server.hold('scf_carikart_listele');
   await account.fill('120.008');
   await page.getByTestId('Kaydet').click();
-  go();
+  release();
   await expect
     .poll(() =>
       server

@@ -1,7 +1,7 @@
 import { expect, test } from './app.ts';
 import { waitForRender } from './commonSteps.ts';
 
-test('an SMS says why it was refused, and one without an answer is not sent twice unasked', async ({
+test('an SMS that may have been sent is sent again only after a question, also after a restart', async ({
   app,
   page,
   server,
@@ -25,7 +25,7 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await app.press('Vazgeç');
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Siparişiniz hazır, bekleriz.');
 
-  // The phone has ended the app meanwhile: neither the message nor the doubt is gone.
+  // After the app was killed, both the message and the warning are still there.
   await app.closeTab();
   await app.login();
   await app.openScreen('Sms1001', { cepTelNo: '0500 000 01 00' });
@@ -34,14 +34,14 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await expect(page.getByText(/^Önceki mesaj gönderilmiş olabilir/)).toBeVisible();
   await app.press('Vazgeç');
 
-  // It isn't offered to the next customer, whose number is as unknown, or who has the same bookkeeper.
+  // The message isn't offered for another customer with the same phone number.
   await app.openScreen('Sms1001', { cepTelNo: '0500 000 01 00', firmaAdi: 'Dağserpen Turizm' });
   await expect(page.getByRole('textbox', { name: 'Firma' })).toHaveValue('Dağserpen Turizm');
   await waitForRender(app);
   await expect(page.getByRole('textbox', { name: 'Mesaj' }).last()).toHaveValue('');
   await app.press('Geri');
 
-  // Nor does the doubt end with a message that is given up and written once more.
+  // The warning also appears if the message is given up and written again.
   await app.press('Vazgeç');
   await expect(page.getByText(/^Mesajınızın gönderildiği kesin değil/)).toBeVisible();
   await app.press('Çık');
@@ -51,10 +51,10 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await expect(page.getByText(/^Önceki mesaj gönderilmiş olabilir/)).toBeVisible();
   expect(server.calls(method)).toHaveLength(2);
 
-  // Nobody is told that it wasn't sent while it is on its way.
-  const go = server.hold(method);
+  // Leaving while the SMS is being sent opens no warning.
+  const release = server.hold(method);
   await app.press('Tekrar Gönder', 'Geri');
   await expect(page.getByText('Favoriler')).toBeVisible();
-  go();
+  release();
   await expect(page.getByText('SMS Gönderildi')).toBeVisible();
 });

@@ -2,9 +2,12 @@ import { barcode } from '../demo-server/inventedNames.ts';
 import { type App, expect, test, waitUntilTouchable } from './app.ts';
 import { waitForDraftAfter } from './commonSteps.ts';
 
-/** A weighed label: so many grams of figs. */
+/** Returns the barcode of a scale's label for so many grams of figs. */
 const figsBarcode = (grams: number) => `2700042${String(grams).padStart(5, '0')}0`;
-/** What is scanned in turn, and how much of it a code is. */
+/**
+ * The kinds of barcodes scanned in turn. `amount`: the quantity that the barcode stands for, if it isn't
+ * `many`.
+ */
 const GOODS: [code: (many: number) => string, amount?: number][] = [
   [() => barcode(1), 1],
   [() => barcode(4, 21), 1],
@@ -16,14 +19,14 @@ const LOTS = ['240115', '240116', '240117'];
 
 const CODES = 25;
 
-/** A count that others have begun, as the warehouse's worker goes on with it. */
+/** Logs in as the warehouse worker and opens a stocktake that has lines already. */
 async function openStocktake(app: App): Promise<void> {
   await app.login('depo');
   await app.openScreen('Scf2350');
   await app.page.getByTestId('SY000002').click();
 }
 
-test('a count by scanner: every code once and in order, and none twice when an answer is lost', async ({
+test('a stocktake counts every scanned barcode once and in order, and checks after a lost answer whether it was counted', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -42,7 +45,7 @@ test('a count by scanner: every code once and in order, and none twice when an a
   server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 300, times: 0 } });
   for (let n = 1; n <= CODES; n++) {
     await app.scan(`${n} ${barcode(1 + (n % 20))}`);
-    // Five a second, as people scan.
+    // Five scans a second.
     await page.waitForTimeout(200);
   }
   await expect.poll(() => adds().length, { timeout: CODES * 400 + 5000 }).toBe(CODES);
@@ -52,7 +55,7 @@ test('a count by scanner: every code once and in order, and none twice when an a
   server.set({ clearSettings: true });
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
   await app.scan(`60 ${barcode(29)}`);
-  // The count itself tells that it is in.
+  // The app finds the line in the stocktake.
   await expect(page.getByRole('button', { name: /^60\s*Adet/ })).toBeVisible();
 
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
@@ -69,7 +72,7 @@ test('a count by scanner: every code once and in order, and none twice when an a
   expect(adds()).toEqual([]);
 });
 
-test('quantities typed after each scan are counted on a slow line as they were typed, also the last one, before leaving', async ({
+test('quantities typed after each scan are counted as typed on a slow connection, also the last one when the stocktake is closed', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -79,7 +82,7 @@ test('quantities typed after each scan are counted on a slow line as they were t
   const type = async (digits: string) => {
     for (const digit of digits) {
       await page.getByTestId(digit).click();
-      // As fast as a thumb is.
+      // As fast as a person types on the keypad.
       await page.waitForTimeout(150);
     }
   };
@@ -92,11 +95,12 @@ test('quantities typed after each scan are counted on a slow line as they were t
   for (const [at, digits] of typed.entries()) {
     await app.scan(barcode(11 + at));
     await type(digits[0]!);
-    // The goods before get in between the two digits. On a busy machine the first one may be counted by itself, too.
+    // The product before is counted between the two digits. On a busy machine the first digit may be counted
+    // by itself, too.
     await expect.poll(() => counted().size).toBeGreaterThanOrEqual(at);
     await type(digits[1]!);
   }
-  // What stands there counts by itself, and goes on with the next digit.
+  // The typed quantity is sent after a pause. Another digit still changes it.
   await expect(page.getByRole('status').getByText('Adet')).toBeVisible({ timeout: 15_000 });
   await expect(page.getByText('Gönderiliyor')).toBeHidden({ timeout: 15_000 });
   await type('9');
@@ -107,7 +111,7 @@ test('quantities typed after each scan are counted on a slow line as they were t
   ).toEqual([12, 34, 56, 789]);
 });
 
-test('the keys stay under the thumb that types a quantity while a code is refused and the connection goes', async ({
+test('the keypad doesn’t move while a quantity is typed, a barcode is refused and the connection is lost', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -137,7 +141,7 @@ for (const [width, height] of [
   [360, 568],
   [960, 600],
 ] as const)
-  test(`${width} × ${height}: after a refused code each quantity is typed as before, also when one comes back`, async ({
+  test(`${width} × ${height}: a refused barcode stays in view and doesn’t move the keypad, also when the stocktake is opened again`, async ({
     app,
   }) => {
     const { page, server } = app;
@@ -148,7 +152,7 @@ for (const [width, height] of [
     const typeTwelve = async (code: string, name: string) => {
       await app.scan(code);
       await expect(page.getByRole('status').getByText(name)).toBeVisible();
-      // The runner would scroll to get its own taps through.
+      // Wait first: Playwright would scroll to reach a covered button.
       await waitUntilTouchable(page);
       await app.press('1', '2');
       expect(await page.getByTestId('1').boundingBox()).toEqual(place);
@@ -165,7 +169,7 @@ for (const [width, height] of [
     await expect.poll(adds, { timeout: 15_000 }).toEqual([1, 1, 11, 1, 11]);
   });
 
-test('lines taken over from another count are seen at once, and come twice only if somebody wants that', async ({
+test('lines copied from another stocktake are shown at once, and copied a second time only after a question', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -184,14 +188,16 @@ test('lines taken over from another count are seen at once, and come twice only 
   };
   await takeOver();
   await expect(page.getByTestId('KRT-011')).toBeVisible();
-  // A second time would double them.
+  // Copied a second time, the lines would be doubled.
   await takeOver();
   await expect(page.getByRole('dialog')).toContainText('Kalemler Zaten Var');
   await page.getByText('Vazgeç', { exact: true }).click();
   expect(server.calls('scf_sayimfisi_depo_sayimi_aktar')).toHaveLength(1);
 });
 
-test('codes that wait when the app is killed are counted at the next visit, each once', async ({ app }) => {
+test('barcodes that were waiting when the app was killed are counted once when the stocktake is opened again', async ({
+  app,
+}) => {
   const { page, server } = app;
   const openStocktake = async () => {
     await app.login('depo');
@@ -206,14 +212,15 @@ test('codes that wait when the app is killed are counted at the next visit, each
   await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(1);
   await expect(page.getByText('+2')).toBeVisible();
   await openStocktake();
-  // The first one was on its way: the count tells that it isn't in.
+  // The first barcode was being sent when the app was killed. The app finds out that it wasn't counted, and
+  // offers to send it again.
   await expect(page.getByRole('button', { name: /Tekrar gönder/ })).toBeVisible();
   await expect
     .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari))
     .toEqual(['2', '3', '4']);
 });
 
-test('codes that were being collected, and goods that were being picked, when the app was killed are there again with their count', async ({
+test('collected barcodes and picked products are restored with their stocktake after the app was killed', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -250,7 +257,7 @@ test('codes that were being collected, and goods that were being picked, when th
   await expect.poll(added).toEqual(['1', '7', '77']);
 });
 
-test('whoever looks at the lines and scans on counts on, in the way that was chosen before', async ({
+test('a barcode scanned on the tab of lines is counted, too, in the scan mode that was chosen before', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -264,7 +271,7 @@ test('whoever looks at the lines and scans on counts on, in the way that was cho
   await expect(page.getByTestId('OZL-LOT')).toBeVisible();
   await app.scan('240116');
   await expect(page.getByText('Beyaz Peynir')).toHaveCount(2);
-  // It is named before it is in.
+  // The name appears before the barcode is counted.
   const counted = () =>
     server
       .calls('scf_sayimfisi_kalemi_serilot_ekle')
@@ -275,21 +282,23 @@ test('whoever looks at the lines and scans on counts on, in the way that was cho
   ]);
 });
 
-test('the lines also show what was still on its way when they were opened', async ({ app }) => {
+test('a stocktake’s lines also show a quantity that was still being sent when they were opened', async ({
+  app,
+}) => {
   const { page, server } = app;
   await openStocktake(app);
   await expect(page.getByTestId('barkod-input')).toBeFocused();
-  const go = server.hold('scf_sayimfisi_kalemi_ekle');
+  const release = server.hold('scf_sayimfisi_kalemi_ekle');
   await app.scan(barcode(34));
   await app.press('5');
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByText('Yüklendi').last()).toBeVisible();
-  go();
-  // They stay in front when the quantity goes out: the keys would lie under the next tap.
+  release();
+  // The tab of lines stays open when the quantity is sent: otherwise the next tap would hit the keypad.
   await expect(page.getByTestId('GDA-034')).toContainText('5,00');
 });
 
-test('a quantity is corrected on a keyboard, too; what is scanned meanwhile is a code of its own', async ({
+test('a counted quantity can be corrected with the keyboard, and a barcode scanned meanwhile is counted by itself', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -304,16 +313,14 @@ test('a quantity is corrected on a keyboard, too; what is scanned meanwhile is a
   await app.scan(barcode(12));
   await expect.poll(adds).toEqual([1, 1]);
   await expect(number).toHaveText('2,5');
-  // By hand: Return comes after a while.
+  // Return after a pause is typed by hand, not by the scanner.
   await page.waitForTimeout(200);
   await page.keyboard.press('Enter');
   await expect.poll(adds).toEqual([1, 1, 1.5]);
   await expect(page.getByRole('dialog')).toBeHidden();
 });
 
-test('two taps count the stock that is shown, and not the next one, which moves under the finger', async ({
-  app,
-}) => {
+test('a double tap on "add" counts only the first of two scanned products', async ({ app }) => {
   const { page, server } = app;
   await openStocktake(app);
   await page.getByRole('switch', { name: 'Hızlı Say' }).click();
@@ -323,12 +330,12 @@ test('two taps count the stock that is shown, and not the next one, which moves 
   await expect(page.getByText('KRT-012', { exact: true })).toBeVisible();
   await expect(page.getByText('KRT-011 - Fotokopi Kağıdı A3')).toBeVisible();
   expect(server.calls('scf_sayimfisi_kalemi_ekle')).toHaveLength(1);
-  // However many goods stand there, a code that is none is seen.
+  // An unknown barcode is visible, however many products are listed.
   await app.scan(barcode(13), `8690000000017`);
   await expect(page.getByRole('alert')).toBeInViewport({ ratio: 1 });
 });
 
-test('a line that is mended keeps what a colleague counts there meanwhile, unless somebody wants that', async ({
+test('correcting a stocktake line asks first if a colleague has counted more of the product meanwhile', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -352,7 +359,7 @@ test('a line that is mended keeps what a colleague counts there meanwhile, unles
   expect(server.calls('scf_sayimfisi_kalemi_guncelle')).toEqual([]);
 });
 
-test('goods that are scanned while a mended line is still being stored are counted', async ({ app }) => {
+test('a product scanned while a corrected stocktake line is being saved is counted', async ({ app }) => {
   const { page, server } = app;
   await openStocktake(app);
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
@@ -360,17 +367,17 @@ test('goods that are scanned while a mended line is still being stored are count
   await app.press('Düzenle');
   await page.getByTestId('deposayim-kalem-miktar').click();
   await app.press('1', '5', '0', 'Tamam');
-  const go = server.hold('scf_sayimfisi_kalemi_guncelle');
+  const release = server.hold('scf_sayimfisi_kalemi_guncelle');
   await page.getByTestId('Kaydet').click();
   await expect(page.getByTestId('form-saving')).toBeVisible();
   await app.scan(`3 ${barcode(12)}`);
-  go();
+  release();
   await expect
     .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari))
     .toEqual(['3']);
 });
 
-test('a counted line is removed with what is there by now, after a question that says so', async ({
+test('the question before deleting a stocktake line states the quantity that the line has by now', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -392,7 +399,7 @@ test('a counted line is removed with what is there by now, after a question that
   expect(server.calls('scf_sayimfisi_kalemi_sil')).toEqual([]);
 });
 
-test('a code that a scanner inserts at once while a question stands is counted, and its return key is no answer', async ({
+test('a barcode that a scanner pastes while a question is open is counted, and its Return doesn’t answer the question', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -410,15 +417,13 @@ test('a code that a scanner inserts at once while a question stands is counted, 
   await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(2);
   await expect(page.getByRole('dialog')).toContainText('140');
   expect(server.calls('scf_sayimfisi_kalemi_sil')).toEqual([]);
-  // By itself, and after a moment, it is one.
+  // Return alone, after a moment, does answer the question.
   await page.waitForTimeout(700);
   await page.keyboard.press('Enter');
   await expect.poll(() => server.calls('scf_sayimfisi_kalemi_sil').length).toBe(1);
 });
 
-test('what was read into a line goes with it: a correction would make less than nothing of it', async ({
-  app,
-}) => {
+test('deleting a stocktake line also removes its scans from the list of scans', async ({ app }) => {
   const { page } = app;
   await openStocktake(app);
   await app.scan(barcode(12), barcode(11));
@@ -433,31 +438,29 @@ test('what was read into a line goes with it: a correction would make less than 
   await expect(page.getByText('Fotokopi Kağıdı A3')).toBeHidden();
 });
 
-test('a count that opens slowly gets all that was read meanwhile', async ({ app }) => {
+test('barcodes scanned while a stocktake is still opening are all counted', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
   await app.openScreen('Scf2350');
-  const go = server.hold('scf_sayimfisi_getir');
+  const release = server.hold('scf_sayimfisi_getir');
   await page.getByTestId('SY000002').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   for (const many of [2, 3, 4]) await app.scan(`${many} ${barcode(many)}`);
   await expect(page.getByText('+2')).toBeVisible();
   expect(server.calls('scf_sayimfisi_kalemi_ekle')).toEqual([]);
-  go();
+  release();
   await expect
     .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari))
     .toEqual(['2', '3', '4']);
 });
 
-test('a row of serials is read with a scanner alone, end by end, and counted by one touch', async ({
-  app,
-}) => {
+test('a range of serial numbers is counted by scanning its first and last number', async ({ app }) => {
   const { page, server } = app;
   await openStocktake(app);
   await page.getByTestId('barkod-turu-degistir').click();
   await page.getByText('Seri Aralık').click();
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
-  // The trigger was pulled twice on the first one.
+  // The first number is scanned twice by mistake.
   await app.scan('BO20261001', 'BO20261001', 'BO20261003');
   await app.press('Ekle');
   await expect(page.getByText('BO20261001 - BO20261003', { exact: true })).toBeVisible();
@@ -467,7 +470,7 @@ test('a row of serials is read with a scanner alone, end by end, and counted by 
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
 });
 
-test('300 codes of all kinds at five a second through two dead spots: each once, with its own quantity', async ({
+test('300 scans of all kinds at five a second, with two network failures, are each counted once with their quantity', async ({
   app,
 }) => {
   test.setTimeout(300_000);
@@ -480,7 +483,7 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
 
   const plan: string[] = [];
   async function scan(text: string, amount: number, lot = '') {
-    // Five a second.
+    // Five scans a second.
     const next = page.waitForTimeout(200);
     plan.push(`${lot} ${amount}`);
     await app.scan(text);
@@ -488,7 +491,7 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
   }
   async function walk(from: number, to: number, one: (n: number) => Promise<void>) {
     for (let n = from; n < to; n++) {
-      // Behind the steel racks there is no network.
+      // Twenty of these scans happen without a network.
       if (n === from + 40) await page.context().setOffline(true);
       if (n === from + 60) await page.context().setOffline(false);
       await one(n);
@@ -499,7 +502,7 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
     const many = (n % 80) + 2;
     await scan(code(many), amount ?? many);
   });
-  /** What was cut off on its way to the server isn't in: the app says so, and one touch sends it again. */
+  /** Waits until all is sent. Barcodes that were cut off on their way have to be sent again by a tap. */
   async function idle() {
     const again = page.getByRole('button', { name: /Tekrar gönder/ });
     do {
@@ -518,7 +521,7 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
   });
   await idle();
 
-  // What was on its way when the network went has been found: nobody is asked.
+  // Barcodes without an answer were found by the app: no question is left.
   await expect(page.getByRole('alert')).toHaveCount(0);
   const sent = server
     .calls('scf_sayimfisi_kalemi_*ekle')
@@ -527,7 +530,7 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
   expect(sent.sort()).toEqual(plan.sort());
 });
 
-test('where nobody answers a line opens at once, and so does the choice of what is scanned', async ({
+test('a stocktake line and the choice of scan modes open at once, also if the server doesn’t answer', async ({
   app,
 }) => {
   const { page, server } = app;

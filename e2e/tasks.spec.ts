@@ -1,10 +1,10 @@
 import { type App, expect, test } from './app.ts';
 import { swipeRow } from './commonSteps.ts';
 
-/** The window in which a task's next step is chosen. The rows behind it name steps, too. */
+/** The dialog that offers a task's next steps. The rows behind it contain names of steps, too. */
 const steps = ({ page }: App) => page.getByRole('dialog', { name: 'Süreci Değiştir' });
 
-test('a task is moved on from its row, the step wants a note, and a new task follows its type', async ({
+test('a task’s next step asks for a note, and a new task begins with the first step of its type', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -13,10 +13,10 @@ test('a task is moved on from its row, the step wants a note, and a new task fol
   await swipeRow(app, 'GRV00002', 'right');
   await page.getByRole('button', { name: 'İşlemler' }).last().click();
   await page.getByText('Süreç Değiştir').click();
-  // From "Başlandı" a task is completed or given up; it doesn't go back.
+  // After the step "Başlandı" a task can be completed, but not go back to waiting.
   await expect(steps(app).getByText('Tamamlandı', { exact: true })).toBeVisible();
   await expect(steps(app).getByText('Bekliyor', { exact: true })).toBeHidden();
-  // The server does it, and its answer is lost: the note is wanted all the same.
+  // The step is stored, but the answer is lost: the app still asks for the note.
   server.set({ fault: { kind: 'cut', method: 'gts_toplu_gorev_guncelle' } });
   await steps(app).getByText('Tamamlandı', { exact: true }).click();
   await expect(page.getByRole('heading', { name: 'Görüşme Notu Ekle' })).toBeVisible();
@@ -29,7 +29,7 @@ test('a task is moved on from its row, the step wants a note, and a new task fol
   await type.press('Enter');
   await expect(page.getByLabel('Süreç').last()).toContainText('Bekliyor');
   await page.getByRole('button', { name: 'Kaydet' }).click();
-  // What is missing is named, and nothing was sent.
+  // The missing field is named, and nothing is sent.
   await expect(page.getByRole('alert').last()).toHaveText('Not alanlarını doldurunuz!');
   expect(server.calls('gts_gorev_ekle')).toHaveLength(0);
   await page.getByRole('textbox', { name: 'Not', exact: true }).fill('Vitrin için ölçü alınacak, 3,5 metre');
@@ -38,7 +38,7 @@ test('a task is moved on from its row, the step wants a note, and a new task fol
   expect(server.calls('gts_gorev_ekle')).toHaveLength(1);
 });
 
-test('a prospect whose save got no answer stands in the list that is offered, and a task finds them by name', async ({
+test('a prospect whose save got no answer is shown in the list that is offered, and found by name in a task', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -59,22 +59,20 @@ test('a prospect whose save got no answer stands in the list that is offered, an
   await expect(account).toHaveValue('P.007');
 });
 
-test('the note that a step wants opens over no other task that somebody has gone on to meanwhile', async ({
-  app,
-}) => {
+test('the app waits until a task’s step is changed before it opens the note for it', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await app.openScreen('Gts1000');
   await page.getByText('GRV00002').click({ button: 'right' });
   await page.getByText('Süreç Değiştir').click();
-  const go = server.hold('gts_toplu_gorev_guncelle');
+  const release = server.hold('gts_toplu_gorev_guncelle');
   await steps(app).getByText('Tamamlandı', { exact: true }).click();
   await expect(page.getByRole('dialog', { name: 'Süreç Değiştir' })).toBeVisible();
-  go();
+  release();
   await expect(page.getByRole('heading', { name: 'Görüşme Notu Ekle' })).toBeVisible();
 });
 
-test('the steps of a task are its own, also when a change to one got no answer', async ({ app }) => {
+test('a changed step that got no answer is searched among the steps of its own task', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await app.openScreen('Gts1000');
@@ -89,7 +87,7 @@ test('the steps of a task are its own, also when a change to one got no answer',
   await expect(page.getByText('GRV00003').last()).not.toBeInViewport();
 });
 
-test('what an offer needs to know is waited for in sight, and a wait that was given up opens nothing', async ({
+test('the app shows that it looks for earlier offers, and opens no offer if the user cancels that', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -99,11 +97,11 @@ test('what an offer needs to know is waited for in sight, and a wait that was gi
     await page.getByTestId('Ovakesen Kahvaltı Evi').click({ delay: 900 });
     await page.getByText('Teklif Ver').click();
   };
-  const go = server.hold('scf_teklif_listele');
+  const release = server.hold('scf_teklif_listele');
   await giveOffer();
   await expect(page.getByRole('dialog')).toContainText('Teklif Yükleniyor');
   await app.press('Vazgeç');
-  go();
+  release();
   await giveOffer();
   await expect(page.getByRole('dialog')).toContainText('TK0000');
   await app.press('Hayır');
@@ -111,7 +109,11 @@ test('what an offer needs to know is waited for in sight, and a wait that was gi
   await expect(page.getByRole('dialog')).toBeHidden();
 });
 
-test('what a colleague has done with a task since the list was read stays', async ({ app, page, server }) => {
+test('following a task or changing its step keeps what a colleague has changed meanwhile', async ({
+  app,
+  page,
+  server,
+}) => {
   await app.login();
   await app.openScreen('Gts1000');
   await expect(page.getByTestId('GRV00002')).toBeVisible();

@@ -1,12 +1,12 @@
 import { type App, expect, test } from './app.ts';
 import { chooseAccount, openNewInvoice, productBarcodes, waitForRender } from './commonSteps.ts';
 
-/** Hands type key by key, and go on while answers come. */
+/** Types key by key, as slowly as a person, so that answers arrive between two keys. */
 const type = ({ page }: App, text: string, delay = 150) => page.keyboard.type(text, { delay });
 const field = ({ page }: App, name: string) =>
   page.getByRole('textbox', { name, exact: true }).filter({ visible: true }).last();
 
-/** As long as a hand needs for the trigger. */
+/** Scans a barcode, after the time that a person needs between typing and scanning. */
 async function scanNext(app: App, code: string) {
   await app.page.waitForTimeout(250);
   await app.scan(code);
@@ -18,7 +18,7 @@ const meanwhile: [what: string, account: string, said: string, logins?: 'lost' |
   ['the customer before it turns out to be one of several', '120.00', 'Birden çok kayıt bulundu.'],
 ];
 for (const [what, account, said, logins] of meanwhile)
-  test(`an amount is typed whole while ${what}`, async ({ app }) => {
+  test(`an amount is typed completely while ${what}`, async ({ app }) => {
     const { page, server } = app;
     await app.login();
     await page.getByText('Kasa', { exact: true }).click();
@@ -27,19 +27,19 @@ for (const [what, account, said, logins] of meanwhile)
     await page.getByText('(TAH) Cari Hesap Tahsilat').click();
     await field(app, 'Cari Kart').fill(account);
     server.set({ logins });
-    const go = server.hold(logins ? 'login' : 'scf_carikart_listele');
+    const release = server.hold(logins ? 'login' : 'scf_carikart_listele');
     await field(app, 'Cari Kart').press('Tab');
     await field(app, 'Tutar').click();
     await type(app, '12519');
-    // In the middle of the amount.
-    go();
+    // The answer arrives in the middle of the amount.
+    release();
     await type(app, ',97', 250);
     if (logins === 'taken') await app.press('Oturumu Geri Al');
     await expect(page.getByText(said, { exact: true })).toBeVisible();
     await expect(field(app, 'Tutar')).toHaveValue(/^12\s?519,97$/);
   });
 
-test('a number counts that was typed before a code was scanned into its field', async ({ app }) => {
+test('a quantity or price typed before a barcode is scanned into its field is kept', async ({ app }) => {
   const { page } = app;
   const [goods, next] = productBarcodes(2) as [string, string];
   await page.addInitScript(() => localStorage.setItem('@erp:isStokBilgiGöstermeModu', 'true'));
@@ -69,7 +69,7 @@ test('a number counts that was typed before a code was scanned into its field', 
   await expect(line).toContainText(/35,00 Adet.*30,00 TL.*1\s050,00 TL/);
 });
 
-test('a lot has the quantity that was typed before a code was scanned into its field', async ({ app }) => {
+test('a lot’s quantity typed before a barcode is scanned into its field is kept', async ({ app }) => {
   const { page } = app;
   await app.login();
   await openNewInvoice(app);
@@ -89,9 +89,7 @@ test('a lot has the quantity that was typed before a code was scanned into its f
   await expect(line).toContainText('6,00 Adet');
 });
 
-test('goods that are scanned while a line is still being kept come into the document, too', async ({
-  app,
-}) => {
+test('a product scanned while a line is being saved is added to the document, too', async ({ app }) => {
   const { page, server } = app;
   const [goods, next] = productBarcodes(2) as [string, string];
   await app.login();
@@ -101,15 +99,17 @@ test('goods that are scanned while a line is still being kept come into the docu
   await page.getByRole('button', { name: /^1\. [^:]*$/ }).click();
   await field(app, 'Miktar').click();
   await type(app, '24');
-  const go = server.hold('*');
+  const release = server.hold('*');
   await page.getByTestId('Kaydet').last().click();
   await scanNext(app, `3 ${next}`);
-  go();
+  release();
   await expect(page.getByRole('button', { name: /^1\. [^:]*$/ })).toContainText('24,00 Adet');
   await expect(page.getByRole('button', { name: /^2\. [^:]*$/ })).toContainText('3,00 Adet');
 });
 
-test('one serial after the other is scanned, also before the first one is saved', async ({ app }) => {
+test('serial numbers can be scanned one after the other, also while the last one is being saved', async ({
+  app,
+}) => {
   const { page } = app;
   await app.login();
   await app.openScreen('Scf2401', { mod: 'New', parameters: { hizliSeriGuncelleme: true } });
@@ -123,13 +123,13 @@ test('one serial after the other is scanned, also before the first one is saved'
   await page.keyboard.press('Escape');
   await app.scan('BO20261003');
   await expect(number).toHaveValue('BO20261003');
-  // The next one is read while this one is on its way.
+  // Scan the next number while this one is being saved.
   await field(app, 'Açıklama').fill('çizik');
-  const go = app.server.hold('*');
+  const release = app.server.hold('*');
   await page.getByTestId('Kaydet').click();
   await expect(page.getByTestId('form-saving')).toBeVisible();
   await app.scan('BO20261001');
-  go();
+  release();
   await expect(number).toHaveValue('BO20261001');
   await expect(page.getByRole('dialog')).toBeHidden();
   expect(app.server.calls('scf_serilot_guncelle').map(({ args }: any) => args.kart.aciklama)).toEqual([
@@ -137,7 +137,7 @@ test('one serial after the other is scanned, also before the first one is saved'
   ]);
 });
 
-test('a quantity is typed on while the phone is turned', async ({ app }) => {
+test('a quantity can be typed on while the phone is turned', async ({ app }) => {
   const { page } = app;
   await app.login();
   await openNewInvoice(app);
@@ -149,7 +149,7 @@ test('a quantity is typed on while the phone is turned', async ({ app }) => {
   await page.setViewportSize({ width: 844, height: 390 });
   await type(app, '32');
   await expect(field(app, 'Miktar')).toHaveValue('132');
-  // Then the list makes use of the room: two beside each other.
+  // In landscape the list has two columns.
   await page.getByText('KRT-005').click();
   const [left, right] = await Promise.all(
     ['KRT-005', 'KRT-006'].map(code => page.getByText(code, { exact: true }).boundingBox()),
@@ -157,7 +157,10 @@ test('a quantity is typed on while the phone is turned', async ({ app }) => {
   expect(left!.y).toBe(right!.y);
 });
 
-/** In a browser a keyboard makes the window lower, and the glass stays as it is. */
+/**
+ * Returns a function that sets the screen's size and the height of the keyboard, by which a browser makes the
+ * window lower.
+ */
 async function createScreenResizer(app: App) {
   const { page } = app;
   const device = await page.context().newCDPSession(page);
@@ -170,7 +173,7 @@ async function createScreenResizer(app: App) {
   };
 }
 
-test('above the keyboard of a small tablet an amount is seen with whose it is and its currency', async ({
+test('above the keyboard of a small tablet an amount is visible with its account and currency', async ({
   app,
 }) => {
   const { page } = app;
@@ -188,7 +191,7 @@ test('above the keyboard of a small tablet an amount is seen with whose it is an
   await expect(page.getByRole('combobox', { name: 'Döviz', exact: true })).toBeInViewport({ ratio: 1 });
 });
 
-test('above the keyboard of a small tablet a quantity is seen with its goods', async ({ app }) => {
+test('above the keyboard of a small tablet a quantity is visible with its product', async ({ app }) => {
   const { page } = app;
   const hold = await createScreenResizer(app);
   await app.login();
@@ -208,7 +211,7 @@ for (const [device, width, height, keyboard] of [
   ['phone', 320, 568, 260],
   ['tablet', 960, 600, 300],
 ] as const)
-  test(`above the keyboard of a small ${device} a field is wholly seen, and why the save was refused`, async ({
+  test(`above the keyboard of a small ${device} a field is completely visible, and so is the reason of a refused save`, async ({
     app,
   }) => {
     const hold = await createScreenResizer(app);
@@ -224,10 +227,10 @@ for (const [device, width, height, keyboard] of [
     for (const seen of [field(app, 'Açıklama'), refusal]) await expect(seen).toBeInViewport({ ratio: 1 });
   });
 
-test('neither a keyboard nor turning the device takes a field away from who types', async ({ app }) => {
+test('the keyboard and turning the device leave the field open that is being typed into', async ({ app }) => {
   const { page } = app;
   const hold = await createScreenResizer(app);
-  // Whoever has worked for more than twelve hours is asked.
+  // Before noon: the app would ask about more than twelve hours of work.
   await app.setTime(`${new Date().toLocaleDateString('sv-SE')} 09:05`);
   await app.login('uretim');
   await app.press('Üretim');
@@ -236,7 +239,7 @@ test('neither a keyboard nor turning the device takes a field away from who type
   await page.getByText('IE-003').click();
   await app.press('Mamül Üretimi');
   const start = page.getByRole('combobox', { name: 'Hareket Baş.Saati' });
-  // A small phone's keyboard leaves a window that is wider than high.
+  // With the keyboard open, a small phone's window is wider than high, as if it was turned.
   for (const [width, height, keyboard, time] of [
     [360, 520, 260, '06:48'],
     [1024, 768, 350, '07:37'],

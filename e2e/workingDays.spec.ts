@@ -11,7 +11,7 @@ import {
 test.slow();
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 40.99, longitude: 29.03 } });
 
-/** A person with the app in hand; a bad day makes trouble where it says so. */
+/** Returns what a user does. On a bad network, `pressToSend` and `delayAnswer` set a fault first. */
 function createUser({ page, server }: App, isNetworkBad: boolean) {
   const button = (name: string | RegExp) =>
     page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
@@ -26,7 +26,10 @@ function createUser({ page, server }: App, isNetworkBad: boolean) {
       await page.getByRole('combobox', { name, exact: true }).filter({ visible: true }).click();
       await page.getByRole('radio', { name: choice, exact: true }).click();
     },
-    /** On a bad day the login is lost at this call: the app does it again by itself, or says so. */
+    /**
+     * Presses these buttons, the last of which sends this call. On a bad network the login is lost at the
+     * call: if the app doesn't repeat it by itself, the buttons are pressed again.
+     */
     async pressToSend(method: string, ...names: string[]) {
       if (isNetworkBad) {
         const done = () => server.calls(method).filter(({ code }) => Number(code) === 200).length;
@@ -37,14 +40,15 @@ function createUser({ page, server }: App, isNetworkBad: boolean) {
         await expect.poll(async () => done() > before || (await said.isVisible())).toBe(true);
         if (done() > before) return;
         if (await button('Tekrar Dene').isVisible()) return tap('Tekrar Dene');
-        // Some screens say it in a window of its own; a question that says it waits for its answer.
+        // Some screens report it in a dialog that has to be closed first. Others in the question, which is
+        // answered again.
         const box = page.getByRole('dialog').filter({ hasText: 'lütfen tekrar deneyiniz' });
         const again = box.getByRole('button', { name: names[0], exact: true });
         if ((await box.isVisible()) && !(await again.isVisible())) await tap('Tamam');
       }
       await tap(...names);
     },
-    /** On a bad day the answer to this call comes late. */
+    /** On a bad network, delays the answer to the next such call by 1.5 seconds. */
     delayAnswer(method: string) {
       if (isNetworkBad) server.set({ fault: { method, kind: 'slow', ms: 1500 } });
     },
@@ -57,84 +61,90 @@ function createUser({ page, server }: App, isNetworkBad: boolean) {
   };
 }
 
-/** A day from life, from the login to the logout; then the same with a bad network, and in another company: it ends no differently. */
-function testWorkingDay(name: string, walk: (app: App, me: ReturnType<typeof createUser>) => Promise<void>) {
-  test(name, ({ app }) => walk(app, createUser(app, false)));
-  test(`${name}, on a bad day`, ({ app }) => walk(app, createUser(app, true)));
-  test(`${name}, in the other company`, ({ app }) => {
+/**
+ * Adds three tests of the same working day: as usual, on a bad network, and in the second company, which has
+ * other settings. All have to end with the same records.
+ */
+function testWorkingDay(name: string, work: (app: App, me: ReturnType<typeof createUser>) => Promise<void>) {
+  test(name, ({ app }) => work(app, createUser(app, false)));
+  test(`${name}, on a bad network`, ({ app }) => work(app, createUser(app, true)));
+  test(`${name}, in the second company`, ({ app }) => {
     app.company = 'Yelduran Deneme Ltd. Şti.';
-    return walk(app, createUser(app, false));
+    return work(app, createUser(app, false));
   });
 }
 
-testWorkingDay('a salesperson visits a customer, sells, is paid and keeps a note', async (app, me) => {
-  const { page } = app;
-  const { tap, fill, pick, pressToSend, delayAnswer, storedCalls } = me;
-  const visit = async () => {
-    await page.getByText('Cari Hesaplar').click();
-    await page.getByText('Günlük Rota').click();
-  };
-  await app.login('satis');
-  await visit();
-  await tap('Güne Başla');
-  await pressToSend('dag_rota_ziyaret_ekle', 'Tamam');
-  await tap(/Arka kapıdan teslim/, 'Ziyarete Başla');
-  await pressToSend('dag_rota_ziyaret_ekle', 'Evet');
-  await tap('Teklif Ver');
-  delayAnswer('tsifm_barkod_islem');
-  await enterBarcodes(app, productBarcodes(2));
-  await expect(page.getByRole('button', { name: /^2\. .*Yaprak$/ })).toBeVisible();
-  delayAnswer('tsifm_islem');
-  const offer = await saveDocument(app);
+testWorkingDay(
+  'a salesperson starts a visit, turns an offer into an invoice, takes a payment and writes a note',
+  async (app, me) => {
+    const { page } = app;
+    const { tap, fill, pick, pressToSend, delayAnswer, storedCalls } = me;
+    const visit = async () => {
+      await page.getByText('Cari Hesaplar').click();
+      await page.getByText('Günlük Rota').click();
+    };
+    await app.login('satis');
+    await visit();
+    await tap('Güne Başla');
+    await pressToSend('dag_rota_ziyaret_ekle', 'Tamam');
+    await tap(/Arka kapıdan teslim/, 'Ziyarete Başla');
+    await pressToSend('dag_rota_ziyaret_ekle', 'Evet');
+    await tap('Teklif Ver');
+    delayAnswer('tsifm_barkod_islem');
+    await enterBarcodes(app, productBarcodes(2));
+    await expect(page.getByRole('button', { name: /^2\. .*Yaprak$/ })).toBeVisible();
+    delayAnswer('tsifm_islem');
+    const offer = await saveDocument(app);
 
-  await openDocumentList(app, 'Teklifler');
-  await chooseRowMenuEntry(app, offer, 'Onay Durumu Değiştir');
-  await page.getByRole('radio', { name: 'Kabul Edildi' }).click();
-  await chooseRowMenuEntry(app, offer, 'Siparişe Aktar');
-  const order = await saveDocument(app);
-  await openDocumentList(app, 'Siparişler');
-  await chooseRowMenuEntry(app, order, 'Faturala');
-  await tap('T. Satış');
-  delayAnswer('tsifm_islem');
-  const invoice = await saveDocument(app);
-  await page.getByTestId('info-panel').click();
-  await page.getByText('Ana Menüye Dön').click();
+    await openDocumentList(app, 'Teklifler');
+    await chooseRowMenuEntry(app, offer, 'Onay Durumu Değiştir');
+    await page.getByRole('radio', { name: 'Kabul Edildi' }).click();
+    await chooseRowMenuEntry(app, offer, 'Siparişe Aktar');
+    const order = await saveDocument(app);
+    await openDocumentList(app, 'Siparişler');
+    await chooseRowMenuEntry(app, order, 'Faturala');
+    await tap('T. Satış');
+    delayAnswer('tsifm_islem');
+    const invoice = await saveDocument(app);
+    await page.getByTestId('info-panel').click();
+    await page.getByText('Ana Menüye Dön').click();
 
-  await visit();
-  await tap(/Arka kapıdan teslim/, 'Tahsilat');
-  await fill('Tutar', '102,6');
-  await pressToSend('scf_kasaislemleri_ekle', 'Kaydet', 'Tamam');
-  await tap('Tamam');
-  await pick('Tasarım', 'Karakter Tasarım');
-  await tap('Önizle');
-  await expect(page.getByText(/120\.001 Kavakönlü[\s\S]*Toplam +102,60 T(L|RY)/)).toBeVisible();
-  await tap('Geri', 'Geri', 'Görüşme Notu');
-  await fill('Konu', 'Defterler');
-  await fill('Görüşme Notu', 'Cuma günü yenileri için aranacak');
-  await pressToSend('gts_notlar_ekle', 'Kaydet', 'Tamam');
-  await tap('Görev Ekle');
-  await fill('Görev Tipi', 'SAT');
-  await page.keyboard.press('Enter');
-  await fill('Not', 'Yeni defterler için ara');
-  await pick('Planlama', 'Planlanmadı');
-  await pressToSend('gts_gorev_ekle', 'Kaydet', 'Tamam');
+    await visit();
+    await tap(/Arka kapıdan teslim/, 'Tahsilat');
+    await fill('Tutar', '102,6');
+    await pressToSend('scf_kasaislemleri_ekle', 'Kaydet', 'Tamam');
+    await tap('Tamam');
+    await pick('Tasarım', 'Karakter Tasarım');
+    await tap('Önizle');
+    await expect(page.getByText(/120\.001 Kavakönlü[\s\S]*Toplam +102,60 T(L|RY)/)).toBeVisible();
+    await tap('Geri', 'Geri', 'Görüşme Notu');
+    await fill('Konu', 'Defterler');
+    await fill('Görüşme Notu', 'Cuma günü yenileri için aranacak');
+    await pressToSend('gts_notlar_ekle', 'Kaydet', 'Tamam');
+    await tap('Görev Ekle');
+    await fill('Görev Tipi', 'SAT');
+    await page.keyboard.press('Enter');
+    await fill('Not', 'Yeni defterler için ara');
+    await pick('Planlama', 'Planlanmadı');
+    await pressToSend('gts_gorev_ekle', 'Kaydet', 'Tamam');
 
-  // What was sold and what was paid stand on the customer's account.
-  await tap('Cari Hesap Hareketleri');
-  for (const record of [invoice, 'Cari Hesap Tahsilat'])
-    await expect(page.getByText(record).first()).toBeVisible();
-  await tap('Geri', 'Ziyareti Bitir', 'Evet', 'Günü Bitir', 'Tamam', 'Tamam');
-  await expect(page.getByText('Gün Bitti')).toBeVisible();
-  await me.logOut();
-  // Day, visit, offer, money, note, task, and both ended.
-  const visits = ['7', '8', '12', '3', '5', '4', '10', '11'];
-  expect(storedCalls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu)).toEqual(visits);
-  for (const once of ['scf_kasaislemleri_ekle', 'gts_notlar_ekle', 'gts_gorev_ekle'])
-    expect(storedCalls(once), once).toHaveLength(1);
-});
+    // The invoice and the payment are among the customer's movements.
+    await tap('Cari Hesap Hareketleri');
+    for (const record of [invoice, 'Cari Hesap Tahsilat'])
+      await expect(page.getByText(record).first()).toBeVisible();
+    await tap('Geri', 'Ziyareti Bitir', 'Evet', 'Günü Bitir', 'Tamam', 'Tamam');
+    await expect(page.getByText('Gün Bitti')).toBeVisible();
+    await me.logOut();
+    // Kinds of visit records: day started, visit started, offer, payment, note, task, visit ended, day ended.
+    const visits = ['7', '8', '12', '3', '5', '4', '10', '11'];
+    expect(storedCalls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu)).toEqual(visits);
+    for (const once of ['scf_kasaislemleri_ekle', 'gts_notlar_ekle', 'gts_gorev_ekle'])
+      expect(storedCalls(once), once).toHaveLength(1);
+  },
+);
 
 testWorkingDay(
-  'a warehouse worker puts goods away, counts, makes boxes of them, ships and labels',
+  'a warehouse worker fills a shelf, counts, records production, ships products and prints labels',
   async (app, me) => {
     const { page } = app;
     const { tap, fill, pressToSend, delayAnswer, storedCalls } = me;
@@ -158,7 +168,7 @@ testWorkingDay(
     const olives = 31;
     await app.login('depo');
 
-    // What came this morning.
+    // Products that have arrived are put on their shelves.
     await tap('Depo', 'Raf Yeri Fişleri', 'Ekle', 'Raf Giriş Fişi', 'Listeden Seç', /IR000003/);
     await pressToSend('scf_rafyeri_fisi_ekle', 'Başlat');
     await scanner();
@@ -170,7 +180,7 @@ testWorkingDay(
     await tap('Fişi Kapat');
     await expect(page.getByTestId('RF000003')).toContainText('Tamamlandı');
 
-    // 41 are there, whatever the books say.
+    // A stocktake corrects the stock level to 41.
     await tap('Geri', 'Depo Sayımları', 'Sayım Fişi Ekle');
     await fill('Açıklama', 'Zeytin rafı');
     await pressToSend('scf_sayimfisi_ekle', 'Kaydet');
@@ -187,13 +197,13 @@ testWorkingDay(
     await tap('Tamam');
     await expect(page.getByTestId('SY000004')).toContainText('Sayım Bitti');
 
-    // 60 boxes were made before, 20 are made now; each takes half a pack of olives.
+    // 60 boxes were produced before, 20 more now. Each uses half a pack of olives.
     await tap('Geri', 'Üretim', 'İş Emirleri', '1', '0', '3', 'GİRİŞ', /IE-002/, 'Mamül Üretimi');
     await fill('Şimdi Üretilen', '20');
-    // His form was open for less than a minute, which is asked about.
+    // The app asks, as the work took less than a minute.
     await pressToSend('ure_is_emri_operator_hareket_ekle', 'Kaydet', 'Tamam');
     await tap('İşlemler', 'Tamamlandı');
-    // The other company asks whether all follows the main quantity.
+    // The second company asks whether all quantities follow the main one.
     if (app.company) await tap('Hayır');
     await page.getByRole('tab', { name: 'Sarf' }).click();
     await tap('Miktarları Kopyala', 'Miktarları Ana Gerçekleşene Kopyala');
@@ -242,77 +252,80 @@ testWorkingDay(
   },
 );
 
-testWorkingDay('a hotel guest books, dines on the room, pays and leaves', async (app, me) => {
-  const { page } = app;
-  const { tap, fill, pick, pressToSend, delayAnswer, storedCalls } = me;
-  const type = async (name: string, text: string) => {
-    await page.getByRole('textbox', { name, exact: true }).filter({ visible: true }).click();
-    await page.keyboard.type(text);
-  };
-  const choose = async (...entries: string[]) => {
-    await page.getByTestId('10057').filter({ visible: true }).click({ button: 'right' });
-    await tap(...entries);
-  };
-  const away = Boolean(app.company);
-  // 385 + 460 + 55; the other company's kebab is cheaper, it adds the tax of a tenth and writes names large.
-  const [dinner, all, guest] = away
-    ? ['947,65', '7 347,65', /AYLA DERİNCAY/]
-    : ['900,00', '7 300,00', /Ayla Derincay/];
-  await app.login('onburo');
-  await tap('Otel', 'Rezervasyon Listesi', 'Ekle', 'Rezervasyon');
-  await type('Geceleme', '2');
-  await type('Oda', '502\n');
-  await type('Yetişkin', '1');
-  await page.getByRole('tab', { name: 'Misafirler' }).click();
-  await tap('YENİ EKLE');
-  await fill('Adı', 'Ayla');
-  await fill('Soyadı', 'Derincay');
-  await tap('Kaydet', 'Fiyat Hesapla');
-  // Two nights at 3 200.
-  await expect(page.getByText(/^6 400,00 (₺|TRY)$/)).toBeVisible();
-  await pressToSend('ote_rezervasyonkarti_ekle', 'Kaydet', 'Tamam');
-  delayAnswer('ote_rezervasyonkarti_guncelle');
-  await choose('Check-in Yap', 'Evet');
-  await expect(page.getByTestId('10057')).toBeHidden();
-  await me.logOut();
+testWorkingDay(
+  'a hotel guest books, checks in, charges dinner to the room, pays and checks out',
+  async (app, me) => {
+    const { page } = app;
+    const { tap, fill, pick, pressToSend, delayAnswer, storedCalls } = me;
+    const type = async (name: string, text: string) => {
+      await page.getByRole('textbox', { name, exact: true }).filter({ visible: true }).click();
+      await page.keyboard.type(text);
+    };
+    const choose = async (...entries: string[]) => {
+      await page.getByTestId('10057').filter({ visible: true }).click({ button: 'right' });
+      await tap(...entries);
+    };
+    const away = Boolean(app.company);
+    // 385 + 460 + 55. The second company has a cheaper kebab, adds 10 % tax, and writes names in capitals.
+    const [dinner, all, guest] = away
+      ? ['947,65', '7 347,65', /AYLA DERİNCAY/]
+      : ['900,00', '7 300,00', /Ayla Derincay/];
+    await app.login('onburo');
+    await tap('Otel', 'Rezervasyon Listesi', 'Ekle', 'Rezervasyon');
+    await type('Geceleme', '2');
+    await type('Oda', '502\n');
+    await type('Yetişkin', '1');
+    await page.getByRole('tab', { name: 'Misafirler' }).click();
+    await tap('YENİ EKLE');
+    await fill('Adı', 'Ayla');
+    await fill('Soyadı', 'Derincay');
+    await tap('Kaydet', 'Fiyat Hesapla');
+    // Two nights at 3 200.
+    await expect(page.getByText(/^6 400,00 (₺|TRY)$/)).toBeVisible();
+    await pressToSend('ote_rezervasyonkarti_ekle', 'Kaydet', 'Tamam');
+    delayAnswer('ote_rezervasyonkarti_guncelle');
+    await choose('Check-in Yap', 'Evet');
+    await expect(page.getByTestId('10057')).toBeHidden();
+    await me.logOut();
 
-  await app.login('garson');
-  await tap('Restoran', 'Masalar', /^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /^Kuzu Şiş/);
-  await tap('Bar', 'Soğuk İçecekler', /^Ayran/);
-  await pressToSend('rst_masa_siparis_ekle', 'Kaydet');
-  await tap(new RegExp(`^Masa 5, .*${dinner}`), 'Tahsilat', /^ODA KREDİ/);
-  // The card that the guest got at the desk.
-  await type('Ara', '7022\n');
-  await tap(guest, 'Tamam');
-  await expect(page.getByRole('button', { name: /^ODA KREDİ/ })).toContainText(guest);
-  await pressToSend('rst_selfservis_ekle', 'Tahsilat Yap');
-  await expect(page.getByRole('button', { name: 'Masa 5, Boş' })).toBeVisible();
-  await me.logOut();
+    await app.login('garson');
+    await tap('Restoran', 'Masalar', /^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /^Kuzu Şiş/);
+    await tap('Bar', 'Soğuk İçecekler', /^Ayran/);
+    await pressToSend('rst_masa_siparis_ekle', 'Kaydet');
+    await tap(new RegExp(`^Masa 5, .*${dinner}`), 'Tahsilat', /^ODA KREDİ/);
+    // The number of the guest's card.
+    await type('Ara', '7022\n');
+    await tap(guest, 'Tamam');
+    await expect(page.getByRole('button', { name: /^ODA KREDİ/ })).toContainText(guest);
+    await pressToSend('rst_selfservis_ekle', 'Tahsilat Yap');
+    await expect(page.getByRole('button', { name: 'Masa 5, Boş' })).toBeVisible();
+    await me.logOut();
 
-  await app.login('onburo');
-  await tap('Otel', 'Konaklama Listesi');
-  await type('Ara', 'Derincay\n');
-  await choose('Folyo İşlemi');
-  await pick('Ödeme Türü', 'Ekstra');
-  await type('Tutar', '6400');
-  await pressToSend('ote_folyoislem_ekle', 'Kaydet', 'Tamam');
-  await choose('Folyo Hareketleri');
-  for (const amount of [dinner, '6 400,00'])
-    await expect(page.getByText(amount, { exact: true })).toBeVisible();
-  await tap('Geri');
-  await choose('Check Out Yap');
-  await page.getByRole('tab', { name: 'Ödemeler' }).click();
-  await tap('YENİ EKLE');
-  await expect(page.getByRole('textbox', { name: 'Tutar', exact: true })).toHaveValue(all);
-  // There the desk may not see any plans, and is paid in cash.
-  if (!away) await pick('Ödeme Planı', '03 (NAKIT)');
-  await tap('Kaydet');
-  await pressToSend('ote_cout_yap', 'Check Out Yap', 'Evet');
-  // Nobody wants the statement there.
-  if (!away) await tap('Vazgeç');
-  await expect(page.getByTestId('10057')).toBeHidden();
-  await me.logOut();
-  const once = `ote_rezervasyonkarti_ekle ote_rezervasyonkarti_guncelle rst_masa_siparis_ekle rst_selfservis_ekle
+    await app.login('onburo');
+    await tap('Otel', 'Konaklama Listesi');
+    await type('Ara', 'Derincay\n');
+    await choose('Folyo İşlemi');
+    await pick('Ödeme Türü', 'Ekstra');
+    await type('Tutar', '6400');
+    await pressToSend('ote_folyoislem_ekle', 'Kaydet', 'Tamam');
+    await choose('Folyo Hareketleri');
+    for (const amount of [dinner, '6 400,00'])
+      await expect(page.getByText(amount, { exact: true })).toBeVisible();
+    await tap('Geri');
+    await choose('Check Out Yap');
+    await page.getByRole('tab', { name: 'Ödemeler' }).click();
+    await tap('YENİ EKLE');
+    await expect(page.getByRole('textbox', { name: 'Tutar', exact: true })).toHaveValue(all);
+    // In the second company the desk may not see payment plans.
+    if (!away) await pick('Ödeme Planı', '03 (NAKIT)');
+    await tap('Kaydet');
+    await pressToSend('ote_cout_yap', 'Check Out Yap', 'Evet');
+    // The second company doesn't offer the statement.
+    if (!away) await tap('Vazgeç');
+    await expect(page.getByTestId('10057')).toBeHidden();
+    await me.logOut();
+    const once = `ote_rezervasyonkarti_ekle ote_rezervasyonkarti_guncelle rst_masa_siparis_ekle rst_selfservis_ekle
     ote_folyoislem_ekle ote_cout_yap`;
-  for (const method of once.split(/\s+/)) expect(storedCalls(method), method).toHaveLength(1);
-});
+    for (const method of once.split(/\s+/)) expect(storedCalls(method), method).toHaveLength(1);
+  },
+);
