@@ -119,9 +119,9 @@ function takeAssortments(text: string, remaining: Map<string, number>): number {
 }
 
 /**
- * Returns a copy in which there is one label for each unit in stock. `stockLevel`: the product's quantity; `variants`:
- * the quantity of each variant, [] if the product has none. Boxes with several variants get labels for as many as could
- * be filled.
+ * Returns a copy in which there is one label for each piece or box in stock. `stockLevel`: the product's quantity;
+ * `variants`: the quantity of each variant, [] if the product has none. Of several barcodes of a unit only the first
+ * one gets labels, unless they stand for variants.
  */
 export function countForStockLevel(
   all: LabelBarcodes,
@@ -166,8 +166,8 @@ export const labelsPerPage = (design: PageLayout | undefined): number =>
   design ? integerOf(design.satirsayisi) * integerOf(design.sutunsayisi) : 0;
 
 /**
- * Returns how many pages the labels fill. `usedLabels`: places on the first page whose labels are gone. 0 without a
- * design or labels.
+ * Returns how many pages the labels fill; 0 without a design or labels. `usedLabels`: places on the first page whose
+ * labels are gone.
  */
 export function countPages(labels: number, design: PageLayout | undefined, usedLabels: unknown): number {
   const perPage = labelsPerPage(design);

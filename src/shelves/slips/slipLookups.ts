@@ -87,8 +87,8 @@ export class SlipLookups {
     this.shelvesByCode.get(String(code ?? '').trim());
 
   /**
-   * Returns the shelf with this code, undefined if there is none. A text to show if the server doesn't answer. Asks
-   * only once for each shelf.
+   * Returns the shelf with this code, undefined if there is none. A text to show if the server doesn't answer. Looks up
+   * each shelf only once.
    */
   async fetchShelf(code: string): Promise<ChosenShelf | string | undefined> {
     const knownShelf = this.findKnownShelf(code);
