@@ -303,8 +303,8 @@ interface ReloadState {
 }
 
 /**
- * Stores in the browser's tab where the user is, so that a reloaded page continues there. Call it whenever screens have
- * opened or closed. Does nothing on a device or without a login.
+ * Stores in the browser's tab which company and screens are open, so that a reloaded page continues there. Call it
+ * whenever screens have opened or closed. Does nothing on a device or without a login.
  */
 export function saveReloadState(): void {
   if (Platform.OS !== 'web' || !data.session_id) return;
@@ -361,7 +361,7 @@ export async function continueLogin(): Promise<'open' | 'login' | 'failed' | und
   return 'open';
 }
 
-/** Forgets a login that can't be continued, and returns "login". */
+/** Forgets a login that can't be continued: clears its data in the app, and sends nothing. Returns "login". */
 function endContinuedLogin(): 'login' {
   credentials.lastLogin.hideFromTab();
   webservice.stopPingLoop();

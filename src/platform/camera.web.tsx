@@ -10,8 +10,8 @@ interface Detector {
 }
 
 /**
- * Returns the browser's own barcode reader, or loads the app's where the browser has none that reads EAN-13. Rejects if
- * that can't be loaded.
+ * Returns a function that finds a barcode in a video's current frame and gives its text, undefined if there is none:
+ * the browser's own, or the app's where the browser has none that reads EAN-13. Rejects if that can't be loaded.
  */
 async function loadCodeReader(): Promise<CodeReader> {
   const { BarcodeDetector } = globalThis as { BarcodeDetector?: Detector };

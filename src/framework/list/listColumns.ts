@@ -59,7 +59,7 @@ export class ListColumns {
 
   /**
    * Asks the server for the field list and for texts of values, unless they have been read before, waits for them and
-   * keeps them until the app closes. What isn't answered stays missing, and is asked for the next time.
+   * keeps them until the app closes. What isn't answered stays missing, and the next call asks for it again.
    */
   async loadMissing(): Promise<void> {
     const { memory } = this;

@@ -133,8 +133,8 @@ function formParams(record: RecordForm, mode: OpenMode, row: Row | undefined, li
 
 /**
  * Opens a record's form and doesn't wait until it is closed. The form is read-only if the user may not change the
- * record or it is locked. Tells him why a record is locked, why the form can't be opened, or that he may not copy this
- * record. The caller checks the right to add.
+ * record or it is locked. Tells him why the record that he wants to change is locked, why the form can't be opened, or
+ * that he may not copy this record. The caller checks the right to add.
  */
 export function openRecord(
   record: RecordForm,

@@ -65,8 +65,8 @@ export class OptionValues {
   }
 
   /**
-   * Returns the value that an option begins with: the opening screen's fiscal period, what the user chose last time, if
-   * that was kept, or the list's own.
+   * Returns the value that an option begins with: the opening screen's fiscal period, else what the user chose last
+   * time, if that was kept, else the list's own. Changes nothing.
    */
   private async initialValueOf(option: ListOption): Promise<unknown> {
     if (option.key === PERIOD_KEY && this.openedForPeriod) return this.openedForPeriod;

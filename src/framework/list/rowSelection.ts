@@ -83,9 +83,9 @@ export class RowSelection {
   }
 
   /**
-   * Returns whether quantity, unit and discount can be entered beside the row once it is selected: for products and
-   * services without variants and for lots, if the opening screen wants quantities, and where the list's definition
-   * gives one.
+   * Returns whether quantity, unit and discount can be entered beside the row once it is selected. If the opening
+   * screen wants quantities, that is so for lots, and for products and services without variants; besides for rows that
+   * get a quantity by the list's definition.
    */
   takesQuantity(row: Row): boolean {
     const list = this.context();

@@ -171,9 +171,9 @@ async function writeToDocument(
 
 /**
  * Lets the payment device take the money for an invoice, once, and writes its answer into the invoice, which the caller
- * then saves. Another try after a failure takes no money again. Returns the sale's id; '' if the user saves without a
- * payment; undefined if the save has to stop: he has left a question, or was told why, such as that the device took
- * another amount.
+ * then saves. If money was taken before, another try only writes the answer. Returns the sale's id: '' if the device
+ * gave none, or the user saves a stored invoice without a payment. Undefined if the save has to stop; he then knows
+ * why, such as that the device took another amount.
  */
 export async function takePayment(
   context: PaymentContext,
