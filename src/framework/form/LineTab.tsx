@@ -46,6 +46,8 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
     columns,
   );
   const locked = viewOnly || form.linesLocked;
+  // Of lines that only the server's template knows no removal would be sent.
+  const mayRemove = !locked && !!form.linesTab(tab.linesField);
   const fieldnames = Object.fromEntries(page.alanlar.map(field => [cardFieldName(field), field.fieldname]));
   const title = lineTitle(page.pagename);
   const hiddenNames = form.hiddenLineFields(tab.linesField);
@@ -91,7 +93,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
         text,
         run: () => form.emit(`press:${key}`, line.values, index),
       })),
-      remove: locked ? undefined : () => confirmAndRemove(line, index),
+      remove: mayRemove ? () => confirmAndRemove(line, index) : undefined,
       openDesigner: () => openDesigner(toCardValues(line.values)),
     });
   }

@@ -152,8 +152,9 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Runs the rules that a form needs when it opens, and waits for their answers: those for 'open', and for each value
-   * that is already there those with `alsoRunsFor` 'load', in a new record also 'form'.
+   * Runs the rules for 'open' and waits for the answers of all. For values that are there already it also runs the
+   * rules with `alsoRunsFor: 'load'`, in a new record those with 'form', too. Asks the user nothing, unless a rule
+   * does.
    */
   async runOpeningRules(): Promise<void> {
     const by: ChangedBy = this.isNew ? 'form' : 'load';

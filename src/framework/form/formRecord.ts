@@ -371,9 +371,9 @@ export abstract class FormRecord extends FormView implements Form {
   private hasOnlyComputedFields = ({ fields }: LinkedFields): boolean => fields.every(this.isComputedField);
 
   /**
-   * Returns the fields that the user and a colleague have both changed, to different values, each with the names that
-   * are merged together with it; [] if there are none. Lines, computed values and ticked choices never count. `stored`:
-   * the record as the server has it now.
+   * Returns what the user and a colleague have both changed, to different values, as groups of names: [['tutar',
+   * 'dovizkuru']]. A group also has the names that are merged together with the changed one. [] if there is no
+   * conflict. Lines, computed values and ticked choices never make one. `stored`: the record as the server has it now.
    */
   private conflictingGroups(stored: Values): string[][] {
     const isNeverAsked = (name: string) =>

@@ -112,7 +112,7 @@ export abstract class FormView {
 
   /**
    * Returns what the screen needs to draw a page: its title, the names of its shown fields and, for a page of lines,
-   * its tab. If the definition has no tab for these lines, they can only be looked at.
+   * its tab. If the definition has no tab for these lines, they can neither be changed nor removed.
    */
   private displayedPage(page: Page): DisplayedPage {
     const linesField = page.tagname;

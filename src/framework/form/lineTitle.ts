@@ -4,7 +4,10 @@ const SOFTENED: Record<string, string> = { p: 'b', ç: 'c', k: 'ğ' };
 const HARMONY: Record<string, string> = { a: 'ı', ı: 'ı', e: 'i', i: 'i', o: 'u', u: 'u', ö: 'ü', ü: 'ü' };
 const VOWEL = /[aıeioöuü]/g;
 
-/** Returns the text with the ending that a Turkish noun has after its owner: "hareket" becomes "hareketi". */
+/**
+ * Returns the text with the ending that a Turkish noun has after its owner: "hareket" becomes "hareketi". Of several
+ * words only the last one changes: "İş Emir" becomes "İş Emri".
+ */
 function withPossessiveEnding(text: string): string {
   const [word = ''] = /[^\s-]*$/.exec(text)!;
   const lowerCase = word.toLocaleLowerCase('tr');

@@ -232,7 +232,7 @@ export class OpenForm {
 
   /**
    * Returns the template's pages as the outcome of a call: asks the server, unless the definition makes the pages
-   * itself. Doesn't change the form. Without an answer the outcome says so, for the caller to show.
+   * itself. Doesn't change the form; what is shown after a failure is up to the caller.
    */
   private async fetchPages(): Promise<CallOutcome> {
     const { template } = this.def;
@@ -421,9 +421,9 @@ export class OpenForm {
   }
 
   /**
-   * Returns the name under which this form's drafts are stored on the device. All new records of a form share one, so
-   * that an unconfirmed save for one customer is also looked for when the form is opened for the next. A stored record
-   * has its own.
+   * Returns the name under which this form's drafts are stored on the device. A stored record has its own. New records
+   * of a form share one, so that an unconfirmed save for one customer is also looked for when the form is opened for
+   * the next (not if the definition has its own `findSent`).
    */
   private get draftKind(): string {
     const { findSent: find } = apiMethodsOf(this.def);
@@ -433,9 +433,9 @@ export class OpenForm {
   }
 
   /**
-   * Returns a text that names what the form was opened for: the same text for the same record, and for new records with
-   * the same screen parameters, such as the customer. Dates in them don't count, so that a draft is found on the next
-   * day, too.
+   * Returns a text that names what the form was opened for: the same text for the same record (a copy of it has
+   * another), and for new records with the same screen parameters, such as the customer. Dates in them don't count, so
+   * that a draft is found on the next day, too.
    */
   private get draftPurpose(): string {
     const { key, screenParams, isCopy } = this.formTarget;
@@ -952,8 +952,8 @@ export class OpenForm {
 
   /**
    * Waits for the definition's `afterSave`, which may ask the user something, such as to print. Returns 'newRecord' or
-   * the differing values if another record shall follow; undefined if the form is to be closed. After an error too,
-   * which the user is shown together with the news that the record is saved.
+   * the differing values if another record shall follow; undefined if the form is to be closed. An error counts as
+   * that, too: the user is shown it, with the news that the record is saved.
    */
   private async runAfterSave(
     form: FormModel,
