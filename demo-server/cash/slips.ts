@@ -10,8 +10,8 @@ import {
   refusal,
   timeOf,
 } from '../core.ts';
+import { removeDocument } from '../documents/documentLists.ts';
 import { kinds as documents } from '../documents/kinds.ts';
-import { removeDocument } from '../documents/lists.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 

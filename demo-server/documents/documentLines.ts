@@ -1,8 +1,8 @@
 /** The lines of an open document: new ones, changes, and their serials, lots and variants. */
 import { type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { big, toDecimal } from './amounts.ts';
 import { isService, requireUnit, unitOf } from './cards.ts';
-import { big, toDecimal } from './compute.ts';
 import { isPurchase, subKindOf } from './kinds.ts';
 import {
   documentForReply,

@@ -1,7 +1,8 @@
 /** Commercial documents: their screen, the session in which one is edited, their lists and what they book. */
 import './parameters.ts';
 import type { Area } from '../core.ts';
-import { convertOrders, invoiceDispatchNotes } from './batch.ts';
+import { accountBookings, cashBookings, detailBookings, stockBookings } from './bookings.ts';
+import { convertOrders, invoiceDispatchNotes } from './conversions.ts';
 import {
   addLines,
   changeFooterItem,
@@ -10,18 +11,17 @@ import {
   handleFooterAction,
   handleLineAction,
 } from './documentLines.ts';
-import { changeHeader } from './header.ts';
+import { documentLists } from './documentLists.ts';
+import { documentReports } from './documentReports.ts';
+import { createDocumentTemplate } from './documentTemplate.ts';
+import { changeHeader } from './headerChanges.ts';
 import { kinds } from './kinds.ts';
-import { accountBookings, cashBookings, detailBookings, stockBookings } from './ledger.ts';
-import { documentLists } from './lists.ts';
 import { openSession } from './openDocuments.ts';
-import { documentReports } from './papers.ts';
 import { applyPromotion, listPromotions, removePromotion } from './promotions.ts';
-import { saveOrDiscard } from './save.ts';
-import { addExtraMaterials, addScannedCodes } from './scan.ts';
-import { seedDocuments } from './seed.ts';
-import { createDocumentTemplate } from './template.ts';
-import { transferLines } from './transfer.ts';
+import { saveOrDiscard } from './saveDocument.ts';
+import { addExtraMaterials, addScannedCodes } from './scannedCodes.ts';
+import { seedDocuments } from './seedDocuments.ts';
+import { transferLines } from './transferLines.ts';
 
 export const area: Area = {
   dependsOn: ['cash'],

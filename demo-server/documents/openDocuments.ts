@@ -3,11 +3,11 @@ import { type CallContext, type Db, failure, type Reply, type Row, refusal, time
 import { keyOf } from '../json.ts';
 import { branchesOf, placeFor, rateOf } from '../system/company.ts';
 import { parameter } from '../system/parameters.ts';
+import { big, computeLine, computeTotals, toDecimal, unitFactor } from './amounts.ts';
+import { openQuantity, transferredQuantities } from './bookings.ts';
 import { linkedCard, linkedLine, linkedRecord, shortLinkedRecord, unitList, unitOf } from './cards.ts';
-import { big, computeLine, computeTotals, toDecimal, unitFactor } from './compute.ts';
+import { headerColumns } from './documentTemplate.ts';
 import { isPurchase, kinds, type StoredKind, subKindOf } from './kinds.ts';
-import { openQuantity, transferredQuantities } from './ledger.ts';
-import { headerColumns } from './template.ts';
 
 export interface Session {
   /** Names the session, never the stored document. */

@@ -4,8 +4,8 @@
  */
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { big, toDecimal } from './amounts.ts';
 import { unitOf } from './cards.ts';
-import { big, toDecimal } from './compute.ts';
 import { createLine, requireCard, requireLine } from './documentLines.ts';
 import {
   findSession,

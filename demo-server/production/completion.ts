@@ -2,11 +2,11 @@
 
 import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
+import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { unitList, unitOf } from '../documents/cards.ts';
-import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { changeLineField, createLine, setQuantityFromDetails } from '../documents/documentLines.ts';
 import { findSession, openSession, setHeaderField } from '../documents/openDocuments.ts';
-import { saveOrDiscard } from '../documents/save.ts';
+import { saveOrDiscard } from '../documents/saveDocument.ts';
 import { keyOf } from '../json.ts';
 import { kinds } from './seed.ts';
 

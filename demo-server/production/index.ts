@@ -1,8 +1,8 @@
 /** The shop floor: work orders, what operators record on them, and the papers about it. */
 import type Big from 'big.js';
 import { type Area, type Db, type Row, refusal } from '../core.ts';
+import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { findCode, linkedRecord, unitList, unitName, unitOf } from '../documents/cards.ts';
-import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
 import { completion, shownLine, worksOf } from './completion.ts';
 import { papers } from './papers.ts';

@@ -1,7 +1,7 @@
 /** A workshop: who works there, on which machine, what is to be made of what. */
 import { type Db, decimal, type Row } from '../core.ts';
+import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { unitOf } from '../documents/cards.ts';
-import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { personName } from '../inventedNames.ts';
 
 /** Line kinds: what is made, what it takes, what is lost, what comes out besides. */

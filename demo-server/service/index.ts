@@ -1,6 +1,6 @@
 /** The workshop: what customers bring or call for, what was done about it, and who signed for it. */
 import { type Area, type CallContext, type Row, refusal } from '../core.ts';
-import { big, toDecimal } from '../documents/compute.ts';
+import { big, toDecimal } from '../documents/amounts.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
 import { createTemplate } from '../screenTemplates.ts';

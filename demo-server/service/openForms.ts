@@ -9,6 +9,7 @@ import {
   refusal,
   timeOf,
 } from '../core.ts';
+import { big, computeLine, toDecimal, unitFactor } from '../documents/amounts.ts';
 import {
   cardCodeOf,
   findCode,
@@ -19,7 +20,6 @@ import {
   unitList,
   unitOf,
 } from '../documents/cards.ts';
-import { big, computeLine, toDecimal, unitFactor } from '../documents/compute.ts';
 import { createLineVariant } from '../documents/documentLines.ts';
 import { variantForReply } from '../documents/openDocuments.ts';
 import { keyOf } from '../json.ts';

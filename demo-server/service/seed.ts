@@ -1,8 +1,8 @@
 /** Boilers and air conditioners of the company's customers, and what became of them. */
 import type Big from 'big.js';
 import { type Db, decimal, type Row } from '../core.ts';
+import { big, computeLine, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { unitOf } from '../documents/cards.ts';
-import { big, computeLine, toDecimal, unitFactor } from '../documents/compute.ts';
 import { itemInTurn, personName } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';

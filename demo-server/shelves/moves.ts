@@ -2,10 +2,10 @@
 import type Big from 'big.js';
 import { methods as names, shelfSlipKinds, shelfSlipSources } from '../../src/core/methods.ts';
 import { type CallContext, type Db, failure, type Row } from '../core.ts';
+import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
+import { openQuantity, transferredQuantities } from '../documents/bookings.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
-import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { kinds, type StoredKind, subKindOf } from '../documents/kinds.ts';
-import { openQuantity, transferredQuantities } from '../documents/ledger.ts';
 import { keyOf } from '../json.ts';
 
 export const SLIPS = 'scf_rafyeri_fisi';

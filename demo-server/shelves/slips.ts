@@ -2,8 +2,8 @@
 import type Big from 'big.js';
 import { methods as names, shelfSlipKinds, shelfSlipStates } from '../../src/core/methods.ts';
 import { type Area, type CallContext, failure, type Reply, type Row } from '../core.ts';
+import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { findCode, unitName, unitOf } from '../documents/cards.ts';
-import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { kinds } from '../documents/kinds.ts';
 import { keyOf } from '../json.ts';
 import {

@@ -1,8 +1,8 @@
 /** Counts: what was found on the shelves, line by line, and what closing makes of the difference. */
 import type Big from 'big.js';
 import { type Area, type CallContext, type Db, decimal, failure, type Row, refusal } from '../core.ts';
+import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { linkedCard, linkedRecord, unitName, unitOf } from '../documents/cards.ts';
-import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { changeLineField, createLine } from '../documents/documentLines.ts';
 import {
   endSession,
@@ -11,8 +11,8 @@ import {
   setHeaderField,
   updateTotals,
 } from '../documents/openDocuments.ts';
-import { assignNumbers, storeDocument } from '../documents/save.ts';
-import { serialRange } from '../documents/scan.ts';
+import { assignNumbers, storeDocument } from '../documents/saveDocument.ts';
+import { serialRange } from '../documents/scannedCodes.ts';
 import { keyOf } from '../json.ts';
 
 const LINES = 'scf_sayimfisi_kalemi';

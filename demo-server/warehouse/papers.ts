@@ -1,6 +1,6 @@
 /** What the warehouse prints: the analysis of a count, production slips, serials and lots. */
 import type { CallContext, Report, Row } from '../core.ts';
-import { big } from '../documents/compute.ts';
+import { big } from '../documents/amounts.ts';
 import { keyOf } from '../json.ts';
 import { amount, byDay, day, record, total, wanted } from '../reports/reports.ts';
 import { differences } from './counts.ts';

@@ -1,8 +1,8 @@
 /** Production slips: what a recipe takes, at which price. */
 import { methods as names, priceKinds } from '../../src/core/methods.ts';
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
+import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { linkedCard, linkedRecord, unitList, unitName, unitOf } from '../documents/cards.ts';
-import { big, toDecimal, unitFactor } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
 import { addStock } from '../stock/seed.ts';
 

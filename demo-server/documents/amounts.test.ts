@@ -1,6 +1,6 @@
 import Big from 'big.js';
 import type { Row } from '../queryRows.ts';
-import { computeLine, computeTotals, unitFactor } from './compute.ts';
+import { computeLine, computeTotals, unitFactor } from './amounts.ts';
 
 const line = (values: Row): Row => ({
   miktar: '1',

@@ -2,8 +2,8 @@
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter } from '../system/parameters.ts';
+import { big, toDecimal } from './amounts.ts';
 import { findCode, findVariantByCode, unitOf } from './cards.ts';
-import { big, toDecimal } from './compute.ts';
 import { createLine, requireLine, setQuantityFromDetails } from './documentLines.ts';
 import { isPurchase, stockDirection } from './kinds.ts';
 import {
@@ -14,7 +14,7 @@ import {
   type Session,
   updateTotals,
 } from './openDocuments.ts';
-import { findOrderByCode, takeOrder } from './transfer.ts';
+import { findOrderByCode, takeOrder } from './transferLines.ts';
 
 /** A question about materials that belong to a stock just added. */
 function extraQuestions(db: CallContext['db'], stocks: bigint[]): Row[] {

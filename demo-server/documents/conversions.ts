@@ -1,13 +1,13 @@
 /** Turns many dispatch notes or orders into invoices or dispatch notes at once, one for each account. */
-import { shelfBatches } from '../../src/core/methods.ts';
+import { shelfBatches } from '@/core/methods.ts';
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { big, toDecimal, unitFactor } from './amounts.ts';
 import { unitOf } from './cards.ts';
-import { big, toDecimal, unitFactor } from './compute.ts';
 import { kinds, type StoredKind } from './kinds.ts';
 import { findSession, openSession, recomputeLine, setHeaderField } from './openDocuments.ts';
-import { saveOrDiscard } from './save.ts';
-import { transferLines } from './transfer.ts';
+import { saveOrDiscard } from './saveDocument.ts';
+import { transferLines } from './transferLines.ts';
 
 /** The sub-kind that a document goes on as. */
 const nextSubKind: Record<string, Record<string, string>> = {

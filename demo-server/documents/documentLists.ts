@@ -1,14 +1,14 @@
 /** The documents and their lines as lists show them, with the states that follow from other documents. */
-import { APPROVED_REQUEST, UNORDERED_REQUEST } from '../../src/core/documentKinds.ts';
+import { APPROVED_REQUEST, UNORDERED_REQUEST } from '@/core/documentKinds.ts';
 import { periodFilter } from '../balances.ts';
 import type { Area, CallContext, Db, Row } from '../core.ts';
 import { newestFirst, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { big, toDecimal } from './amounts.ts';
+import { openQuantity, returnedQuantities, transferredQuantities } from './bookings.ts';
 import { cardCodeOf, unitName, unitOf } from './cards.ts';
-import { big, toDecimal } from './compute.ts';
+import { eDispatchScenarios, eInvoiceScenarios } from './documentTemplate.ts';
 import { kinds, type StoredKind, subKindOf } from './kinds.ts';
-import { openQuantity, returnedQuantities, transferredQuantities } from './ledger.ts';
-import { eDispatchScenarios, eInvoiceScenarios } from './template.ts';
 
 const allKinds = Object.values(kinds);
 type Transferred = ReturnType<typeof transferredQuantities>;

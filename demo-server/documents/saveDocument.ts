@@ -5,9 +5,9 @@ import { keyOf } from '../json.ts';
 import { nextNumber } from '../screenTemplates.ts';
 import { rateOf } from '../system/company.ts';
 import { parameter } from '../system/parameters.ts';
-import { big, toDecimal } from './compute.ts';
+import { big, toDecimal } from './amounts.ts';
+import { openQuantity, returnedQuantities, soldLineKeys, transferredQuantities } from './bookings.ts';
 import { isPurchase, kinds, type StoredKind, stockDirection, subKindOf } from './kinds.ts';
-import { openQuantity, returnedQuantities, soldLineKeys, transferredQuantities } from './ledger.ts';
 import { endSession, findSession, type Session, updateTotals, warehouseOf } from './openDocuments.ts';
 
 const formatQuantity = (value: ReturnType<typeof big>) => value.round(2).toString().replace('.', ',');

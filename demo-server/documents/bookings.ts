@@ -4,8 +4,8 @@
  */
 import Big from 'big.js';
 import type { Db, Row } from '../core.ts';
+import { big, toDecimal } from './amounts.ts';
 import { unitName, unitOf } from './cards.ts';
-import { big, toDecimal } from './compute.ts';
 import { kinds, type StoredKind, stockDirection, subKindOf } from './kinds.ts';
 
 export const isNotCancelled = (doc: Row) => doc.iptal !== 'X';

@@ -3,11 +3,11 @@ import type Big from 'big.js';
 import { type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter } from '../system/parameters.ts';
+import { big, computeTotals, toDecimal, unitFactor } from './amounts.ts';
+import { isNotCancelled, kindsThatUseUpLinesOf, openQuantity, transferredQuantities } from './bookings.ts';
 import { unitOf } from './cards.ts';
-import { big, computeTotals, toDecimal, unitFactor } from './compute.ts';
 import { createLine } from './documentLines.ts';
 import { kinds, type StoredKind, subKindOf } from './kinds.ts';
-import { isNotCancelled, kindsThatUseUpLinesOf, openQuantity, transferredQuantities } from './ledger.ts';
 import {
   documentForReply,
   findSession,

@@ -14,8 +14,8 @@ import {
   yesNo,
 } from '../reports/reports.ts';
 import { recordReport } from '../reports/standardReports.ts';
+import { isNotCancelled } from './bookings.ts';
 import { kinds, type StoredKind, subKindOf } from './kinds.ts';
-import { isNotCancelled } from './ledger.ts';
 
 const documentReport = (
   kind: StoredKind,

@@ -1,15 +1,15 @@
 /** The company's papers: written with the same session that a client uses, so they can't contradict it. */
 
-import type { SifType } from '../../src/core/documentKinds.ts';
+import type { SifType } from '@/core/documentKinds.ts';
 import { companyOf } from '../companies.ts';
 import type { CallContext, Db, Row } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
-import { big, toDecimal } from './compute.ts';
+import { big, toDecimal } from './amounts.ts';
+import { stockBookings } from './bookings.ts';
 import { changeLineField, createLine, setQuantityFromDetails } from './documentLines.ts';
-import { stockBookings } from './ledger.ts';
 import { findSession, openSession, setHeaderField, updateTotals } from './openDocuments.ts';
-import { assignNumbers, storeDocument } from './save.ts';
-import { transferLines } from './transfer.ts';
+import { assignNumbers, storeDocument } from './saveDocument.ts';
+import { transferLines } from './transferLines.ts';
 
 interface DocumentToWrite {
   account?: Row;
