@@ -23,11 +23,14 @@ test.each([
   ],
   [['b@x.com'], false, [['b@x.com', 'b@x.com (nilay)']]],
   [[''], true, []],
-])('of %j a user with all addresses: %s sends from %j', (addresses, mayUseAllAddresses, senders) => {
-  expect(createSenderChoices(addresses, { ...who, mayUseAllAddresses })).toEqual(senders);
-});
+])(
+  'of the addresses %j, a user who may use all (%s) can send from %j',
+  (addresses, mayUseAllAddresses, senders) => {
+    expect(createSenderChoices(addresses, { ...who, mayUseAllAddresses })).toEqual(senders);
+  },
+);
 
-test('what was typed arrives whole, whatever characters are in it', () => {
+test('a typed message is sent completely, whatever characters are in it', () => {
   expect(messageAsHtml('Fiyat < 100 & "KDV"\n\n<b>Işık</b>')).toContain(
     '<p>Fiyat &lt; 100 &amp; "KDV"</p><p>&lt;b&gt;I&#351;&#305;k&lt;/b&gt;</p>',
   );
@@ -62,6 +65,6 @@ test.each([
   ['cari@x.com', ['depo@x.com', 'cari@x.com'], 'cari@x.com, depo@x.com'],
   ['', ['depo@x.com'], 'depo@x.com'],
   ['cari@x.com', [], 'cari@x.com'],
-])('%j keeps its place beside picked addresses', (text, picked, all) => {
+])('typed addresses %j stay when others are added from the address book', (text, picked, all) => {
   expect(addAddresses(text, picked)).toBe(all);
 });

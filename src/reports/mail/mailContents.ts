@@ -52,9 +52,9 @@ export function defaultTemplate(
 }
 
 /**
- * Returns the addresses from which the user may send, each with the label to show: "b@x.com (nilay)". `addresses`: as
- * the server lists them, the company's first and the user's last. Returns only the last one unless
- * `mayUseAllAddresses`; [] if it is empty.
+ * Returns the addresses from which the user may send, each with the label to show. `addresses`: as the server lists
+ * them, the company's first and the user's last. One or two of them are labelled with their owners' names: "b@x.com
+ * (nilay)". Returns only the last one unless `mayUseAllAddresses`; [] if it is empty.
  */
 export function createSenderChoices(
   addresses: readonly string[],
@@ -68,7 +68,10 @@ export function createSenderChoices(
   return (mayUseAllAddresses ? senders : senders.slice(-1)).filter(([address]) => address);
 }
 
-/** Returns a typed message as an HTML page, with a paragraph for each line. Leaves out empty lines. */
+/**
+ * Returns a typed message as an HTML page, with a paragraph for each line. Leaves out empty lines. "<" and "&" are
+ * shown as they were typed.
+ */
 export function messageAsHtml(message: string): string {
   const paragraphs = message
     .split('\n')

@@ -159,8 +159,9 @@ export class ReportMailModel {
   }
 
   /**
-   * Chooses a template by its key and fetches its text, filled in for this report. "" chooses none. Without an answer
-   * none is chosen either; the user has been told.
+   * Chooses a template by its key and fetches its text, filled in for this report. That text is then sent in place of
+   * the typed message, which comes back if the user chooses "" (none). Without an answer none is chosen; the user has
+   * been told.
    */
   chooseTemplate = async (key: string): Promise<void> => {
     const chosen = this.templates.get().find(one => keyText(one._key) === key);
@@ -242,8 +243,9 @@ export class ReportMailModel {
   }
 
   /**
-   * Asks whether to discard the typed message, and deletes its draft. Returns true without asking if nothing is typed.
-   * While the mail is being sent it returns true at once and keeps the draft in case that fails.
+   * Asks whether to discard the typed message; false if the user wants to stay. Otherwise deletes its draft. Returns
+   * true without asking if nothing is typed. While the mail is being sent it returns true at once and keeps the draft
+   * in case that fails.
    */
   async confirmLeaving(): Promise<boolean> {
     // Sending goes on without the screen. If it fails, the draft is restored when the report is mailed again.

@@ -6,7 +6,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { useBackHandler } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { failureReason, mayBeCarriedOut, webservice } from '@/core/webservice';
+import { type CallOutcome, failureReason, mayBeCarriedOut, webservice } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/formModel';
 import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -16,12 +16,18 @@ import { currentParameters, reportCodeOf } from './reportRequest';
 import { runningReport } from './runReport';
 import { createSavedSet, type SavedSets } from './savedSets';
 
-/** Fetches a report's saved sets or, if `tercih` is given, replaces all of them on the server. Shows no refusal. */
-const callForSavedSets = (report: string, tercih: SavedSets | null = null) =>
+/**
+ * Fetches a report's saved sets or, if `setsToStore` is given, replaces all of them on the server. The caller shows a
+ * refusal.
+ */
+const callForSavedSets = (
+  report: string,
+  setsToStore: SavedSets | null = null,
+): Promise<CallOutcome<SavedSets>> =>
   webservice.call<SavedSets>(
     'rpr_rapor_parametresi_kaydet_yukle',
     {
-      params: { type: tercih ? 'save' : 'load', report: `rpr2101.${report}`, tercih },
+      params: { type: setsToStore ? 'save' : 'load', report: `rpr2101.${report}`, tercih: setsToStore },
     },
     { callerShowsRefusal: true },
   );

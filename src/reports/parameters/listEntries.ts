@@ -14,7 +14,8 @@ const USED_FIELDS: Record<string, (keyof ReportFilter)[]> = {
 
 /**
  * Returns the states of a filter's value fields: those that its type uses are required, the others hidden. Without a
- * type, or with an unknown one, a filter has a first and a last value.
+ * type, or with an unknown one, a filter has a first and a last value. For "less than" the only value is titled as the
+ * last one.
  */
 export function filterFieldStates(type: unknown): FieldStates<ReportFilter> {
   const used = USED_FIELDS[String(type)] ?? USED_FIELDS.aralik!;

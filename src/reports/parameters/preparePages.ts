@@ -116,7 +116,7 @@ function parseDefault(value: unknown): unknown {
 
 /**
  * Returns a report's field with its choices and first value. For choices, texts and days a value in `screenParams` wins
- * over the template's default.
+ * over the template's default; a lookup gets its record from there later, by the form itself.
  */
 function prepareField(
   report: string,
@@ -158,8 +158,8 @@ function prepareField(
 }
 
 /**
- * Returns the server's pages for a report with all choices and first values filled in. Pages with lines stay as they
- * are.
+ * Returns the server's pages for a report with all choices and first values filled in, as new objects. Pages with lines
+ * stay as they are.
  */
 export function preparePages(report: string, pages: readonly Page[], context: ReportContext): Page[] {
   const [first] = pages as (Page & { parametrefonksiyonlari?: string })[];

@@ -33,7 +33,7 @@ const sent = async (form: FormModel) => createRequest(form.values.$report, (awai
 const saved = (form: FormModel) =>
   createSavedSet(currentParameters(form), { widgetTypeOf: form.widgetTypeOf, linePage: form.linePage });
 
-test('a saved set keeps the report about the record that it was opened for', async () => {
+test('a saved set doesn’t replace the record that the report was opened for', async () => {
   const fields = [lookup('_key'), combo('doviz', 'TL', 'USD')];
   const set = { parameters: { _key: 9223365439785137091n, doviz: 'USD' } };
   const own = { _key: 9223365439785137090n, kod: '120.001', unvan: 'Taşılgaz' };
@@ -45,7 +45,7 @@ test('a saved set keeps the report about the record that it was opened for', asy
   expect(free.values).toMatchObject({ _key: { _key: set.parameters._key }, doviz: 'USD' });
 });
 
-test('a report is called by its record, and mailed to nobody when it is about others', async () => {
+test('a report’s title names its record, and no address is proposed if the report is about others', async () => {
   const opener = {
     $title: 'İbraname',
     mailToParams: { email: 'per@cari.example' },
@@ -62,19 +62,22 @@ test.each([
   ['scf1110a', ['_key'], 'cari8@cari.example'],
   ['scf1110a', ['_key', 'kodu2'], ''],
   ['scf9007a', ['_key'], ''],
-])('%s with %j of one customer is mailed to him only if it is about him alone', async (report, names, to) => {
-  const call = jest.spyOn(webservice, 'call').mockImplementation(async (_, args: any) => ({
-    state: 'done',
-    reply: { code: 200, result: { eposta: `cari${args.key}@cari.example` } } as any,
-  }));
-  const fields = names.map(name => lookup(name));
-  const form = await open(report, fields);
-  form.setAsUser('_key', { _key: 8 });
-  expect(await fetchRecipient(form)).toBe(to);
-  call.mockRestore();
-});
+])(
+  '%s with %j of one customer: his address is proposed only if the report is about him alone',
+  async (report, names, to) => {
+    const call = jest.spyOn(webservice, 'call').mockImplementation(async (_, args: any) => ({
+      state: 'done',
+      reply: { code: 200, result: { eposta: `cari${args.key}@cari.example` } } as any,
+    }));
+    const fields = names.map(name => lookup(name));
+    const form = await open(report, fields);
+    form.setAsUser('_key', { _key: 8 });
+    expect(await fetchRecipient(form)).toBe(to);
+    call.mockRestore();
+  },
+);
 
-test('a report on buyers or sellers leaves the others out, and names stock cards by their codes', async () => {
+test('a report on buyers or on sellers sends only the filters of that side, and products by their codes', async () => {
   const form = await open('scf9007a', [
     combo('raporlamaturu', 'T', 'A', 'S'),
     ...['alicicarikartkodu1', 'alicicarikartkodu2', 'saticicarikartkodu1', 'saticicarikartkodu2'].map(name =>
@@ -107,7 +110,7 @@ test('a report on buyers or sellers leaves the others out, and names stock cards
   expect(await sent(form)).toMatchObject({ alicicarikartkodu1: 'Z', saticicarikartkodu1: 5 });
 });
 
-test('a record of one list is no choice for another one; a saved set keeps its own', async () => {
+test('a chosen record is removed when its field shows another list; a saved set restores it', async () => {
   const form = await open('scf9018a', [
     combo('satirturu', 'stokkartkodu', '_key_sis_ozelkod2', '_key_scf_marka'),
     lookup('_key_satir', 'mlookup'),
@@ -126,7 +129,7 @@ test('a record of one list is no choice for another one; a saved set keeps its o
   expect(await sent(form)).toMatchObject({ satirturu: '_key_sis_ozelkod2', _key_satir: [4] });
 });
 
-test('several vouchers of a saved set come back into a form that asks for one', async () => {
+test('several slips of a saved set are restored in a form where only one could be chosen', async () => {
   const form = await open('muh1201a', [combo('secim', 'tek', 'toplusecim'), lookup('fisno1')]);
   form.setAsUser('secim', 'toplusecim');
   form.setAsUser('fisno1', [{ _key: 1 }, { _key: 2 }]);
@@ -137,7 +140,7 @@ test('several vouchers of a saved set come back into a form that asks for one', 
   expect(await sent(form)).toMatchObject({ fisno1: [1, 2] });
 });
 
-test('the user’s own salesperson stands fast, whatever is applied', async () => {
+test('a saved set can’t change the user’s own salesperson', async () => {
   const people = [lookup('satiselemani1'), lookup('satiselemani2')];
   const form = await open('scf6000b', people, { _key: 9, kodu: 'P9' });
   expect(form.observableField('satiselemani1').get()).toMatchObject({
@@ -148,7 +151,7 @@ test('the user’s own salesperson stands fast, whatever is applied', async () =
   expect(await sent(form)).toMatchObject({ satiselemani1: 9, satiselemani2: 9 });
 });
 
-test('“...” brings the first values back, and a choice of 0 is a choice', async () => {
+test('“...” restores the first values, and a saved set also a choice with the key 0', async () => {
   const form = await open('scf1100a', [
     combo('depo', 5, 0),
     lookup('_key'),

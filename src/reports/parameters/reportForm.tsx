@@ -23,7 +23,7 @@ import { createPatch, type SavedSet } from './savedSets';
 
 /**
  * Returns the user's own salesperson for the one report in which he may see only his own sales. Undefined for other
- * reports, and if the user is no salesperson.
+ * reports, and if the user is no salesperson. Without an answer only `_key` is known.
  */
 async function fetchOwnSalesperson(report: string): Promise<Partial<Salesperson> | undefined> {
   const key = data.ontanimli__key_scf_satiselemani;

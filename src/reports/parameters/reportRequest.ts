@@ -112,8 +112,8 @@ const changesForReport: Record<string, (parameters: Values) => Values> = {
 };
 
 /**
- * Returns a report's parameters as the server expects them in a request for this report. Changes nothing in
- * `parameters`.
+ * Returns a report's parameters as the server expects them in a request for this report. Sends nothing, and changes
+ * nothing in `parameters`.
  */
 export function createRequest(report: string, parameters: Values): Values {
   const request: Values = { ...parameters, ...changesForReport[report]?.(parameters), yazdir: true };
@@ -123,8 +123,8 @@ export function createRequest(report: string, parameters: Values): Values {
 }
 
 /**
- * Returns the text that tells the user what he has to choose before the report can be fetched. Undefined if nothing is
- * missing.
+ * Returns the text that tells the user what he has to choose before the report can be fetched; the caller shows it.
+ * Undefined if nothing is missing, as in nearly all reports.
  */
 export function missingParameterText(report: string, request: Values): string | undefined {
   /** Returns whether nothing is chosen: no value, or an empty list. */

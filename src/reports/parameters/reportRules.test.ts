@@ -32,7 +32,7 @@ test('a report without rules, and a field that its template lacks, change nothin
   expect(reportFieldStates('scf1100a', {})).toEqual({});
 });
 
-test('the chosen detail stands first, the others keep their order', () => {
+test('the chosen detail and the first one change places', () => {
   expect(reportFieldStates('bcs1020a', { detay: 'KCEK' }).detay!.choices!.map(([, text]) => text)).toEqual([
     'Kesilen Çekler',
     'Tahsil Senetleri',
@@ -74,7 +74,7 @@ test.each([
   expect(valuesAfterChange(report, field, v, by)).toEqual(values);
 });
 
-test('what a switch empties isn’t sent, or is sent empty', () => {
+test('fields that don’t fit another field’s value aren’t sent, or are sent empty', () => {
   const cleared = valuesAfterChange('scf9007a', 'raporlamaturu', { raporlamaturu: 'S' }, form);
   expect(Object.keys(cleared)).toHaveLength(8);
   expect(cleared).toHaveProperty('saticicarikartkodu1', undefined);

@@ -30,7 +30,7 @@ const map = {
   filtreler: [{ filtreadi: 'turu', filtreturu: 'denkucuk', ilkdeger: '7', sondeger: '', serbest: '' }],
 };
 
-test('what was saved comes back exactly: one branch of many, the value of a filter, 64-bit keys', () => {
+test('a saved set is restored exactly: one branch of many, the value of a filter, 64-bit keys', () => {
   const { set, lines } = createPatch(createSavedSet(map, fields), fields);
   expect(set).toEqual({
     _key: { _key: 9223365439785136700n },
@@ -45,7 +45,7 @@ test('what was saved comes back exactly: one branch of many, the value of a filt
   });
 });
 
-test('the server gets every filter that there is, the unused ones empty', () => {
+test('a saved set has every filter that the report offers, the unused ones empty', () => {
   const { filters: saved, groups } = createSavedSet(map, fields);
   expect(saved!.map(one => [one.filtreadi, one.filtreturu])).toEqual([
     ['fisno', null],

@@ -35,8 +35,9 @@ const isAboutSameRecords = (form: FormModel): boolean => {
 };
 
 /**
- * Returns a report's title with the numbers or codes of its records: "Fatura SF000123". Only the title, "Rapor" if
- * there is none, for a report that wasn't opened for a record.
+ * Returns a report's translated title with the numbers or codes of the records that it was opened for: "Fatura
+ * SF000123". If the user has chosen another record since, names that one. Only the title, "Rapor" if there is none, for
+ * a report that wasn't opened for a record.
  */
 export const reportTitle = (form: FormModel): string =>
   [

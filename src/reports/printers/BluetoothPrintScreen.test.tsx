@@ -3,7 +3,7 @@ import { Linking, PermissionsAndroid, Platform } from 'react-native';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { BluetoothPrintScreen } from './BluetoothPrintScreen';
 
-test('who has refused Bluetooth for good reads why nothing is printed, and gets to the device’s settings', async () => {
+test('a user who has refused Bluetooth for good is told why nothing is printed, and can open the device’s settings', async () => {
   jest.spyOn(Platform, 'Version', 'get').mockReturnValue(34 as never);
   jest.spyOn(PermissionsAndroid, 'request').mockResolvedValue('never_ask_again');
   const settings = jest.spyOn(Linking, 'openSettings').mockResolvedValue();

@@ -44,7 +44,8 @@ const OPEN_SETTINGS = 'Ayarlar';
 
 /**
  * Asks the user for the Bluetooth permissions if the app doesn't have them. If he refuses, tells him why they are
- * needed, offers to open the device's settings, and returns false.
+ * needed, offers to open the device's settings, and returns false. Also if he allows it there: then he has to try
+ * again.
  */
 async function ensureBluetoothPermission(): Promise<boolean> {
   if (

@@ -31,10 +31,10 @@ jest.mock('expo', () => {
 const printer: any = requireOptionalNativeModule('BluetoothSerial');
 const paper = () => printer.packets.map((packet: string) => decodeBytes(fromBase64(packet), 857)).join('');
 
-const heard = { onWait: jest.fn(), onConnected: jest.fn(), onSent: jest.fn() };
+const callbacks = { onWait: jest.fn(), onConnected: jest.fn(), onSent: jest.fn() };
 const print = (text: string) => {
   const packets = [...text].map(letter => encodeBytes(letter, 857));
-  return bluetoothConnection.print({ id: '1', name: 'Yazıcı' }, packets, 0, heard);
+  return bluetoothConnection.print({ id: '1', name: 'Yazıcı' }, packets, 0, callbacks);
 };
 
 beforeEach(async () => {
@@ -43,17 +43,17 @@ beforeEach(async () => {
   jest.clearAllMocks();
 });
 
-test('two prints at once come out one after the other, and the second hears that it waits', async () => {
+test('two prints at once are printed one after the other, and the second calls `onWait`', async () => {
   const first = print('Ayşe: 100, ');
-  expect(heard.onWait).not.toHaveBeenCalled();
+  expect(callbacks.onWait).not.toHaveBeenCalled();
   const second = print('Mehmet: 200');
-  expect(heard.onWait).toHaveBeenCalledTimes(1);
+  expect(callbacks.onWait).toHaveBeenCalledTimes(1);
   expect(await Promise.all([first, second])).toEqual([true, true]);
   expect(paper()).toBe('Ayşe: 100, Mehmet: 200');
-  expect(heard.onConnected.mock.calls).toEqual([[true], [false]]);
+  expect(callbacks.onConnected.mock.calls).toEqual([[true], [false]]);
 });
 
-test('a printer that slept, or was switched off and on again, prints what comes next', async () => {
+test('a printer that was switched off and on again prints the next report', async () => {
   await print('');
   printer.open.broken = true;
   expect(await print('bir')).toBe(true);
@@ -61,15 +61,15 @@ test('a printer that slept, or was switched off and on again, prints what comes 
   expect(paper()).toBe('biriki');
 });
 
-test('one that goes off in the midst of a print begins no second time', async () => {
+test('if the printer stops in the middle of a report, the report isn’t started again', async () => {
   await print('');
-  heard.onSent.mockImplementation(count => {
+  callbacks.onSent.mockImplementation(count => {
     if (count === 2) printer.open.broken = true;
   });
   expect(await print('üç')).toBe(true);
   expect(await print('dört')).toBe(false);
   expect(paper()).toBe('üçdö');
-  heard.onSent.mockReset();
+  callbacks.onSent.mockReset();
   expect(await print('beş')).toBe(true);
 });
 

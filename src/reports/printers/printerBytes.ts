@@ -17,8 +17,8 @@ export type PrinterKind = (typeof printerKinds)[number][0];
 const joinLines = (lines: readonly string[]) => lines.map(line => `${line}\n`).join('');
 
 /**
- * Returns the commands by which a Zebra printer prints a text as one label. `heightOf`: returns the label's height for
- * a number of lines.
+ * Returns the commands by which a Zebra printer prints a text as one label, with plain letters in place of Turkish
+ * ones. `heightOf`: returns the label's height for a number of lines.
  */
 function describeLabel(text: string, heightOf: (lines: number) => number): string {
   const lines = changeTurkishCharacters(text.replace(CONDENSED_PRINT, ' ')).split('\n');
@@ -48,7 +48,10 @@ const TSC_HEAD = [
 /** Replaces letters that the printer's font doesn't have. */
 const TSC_LETTERS: Record<string, string> = { İ: 'I', ı: 'i', Ş: 'S', ş: 's', Ğ: 'G', ğ: 'g', '─': '_' };
 
-/** Returns the commands by which a TSC printer prints a text as one label. */
+/**
+ * Returns the commands by which a TSC printer prints a text as one label. Replaces only the letters that its font
+ * lacks.
+ */
 function describeTscLabel(text: string): string {
   const lines = text.replace(CONDENSED_PRINT, ' ').split('\n');
   const print = lines.map((line, at) => {

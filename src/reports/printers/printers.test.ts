@@ -30,7 +30,7 @@ test('a receipt ends with five lines and the cut', () => {
   expect(decodeBytes(createReceiptBytes('Şiş\nCD'), 857)).toBe('Sis\n CD\n \n\n\n\n\n\x1bi');
 });
 
-test('Turkish letters have their places in both code pages, and come back', () => {
+test('Turkish letters are encoded in both code pages, and decoded again', () => {
   expect([...encodeBytes('İıŞşĞğ€', 857)]).toEqual([0x98, 0x8d, 0x9e, 0x9f, 0xa6, 0xa7, 63]);
   expect([...encodeBytes('İıŞşĞğÇ€', 1254)]).toEqual([0xdd, 0xfd, 0xde, 0xfe, 0xd0, 0xf0, 0xc7, 0x80]);
   expect(decodeReport(toBase64(encodeBytes(`${CONDENSED_PRINT}${LETTERS}\f`, 857)))).toBe(

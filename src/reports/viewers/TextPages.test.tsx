@@ -15,7 +15,7 @@ function Page() {
 }
 
 test.each([1, 1.3, 1.6])(
-  'the amount at a line’s end has room where all texts are %s as large',
+  'the amount at the end of a line isn’t cut off when the device’s texts are %s times as large',
   async fontScale => {
     const window = { width: 360, height: 740, scale: 3, fontScale };
     Dimensions.set({ window, screen: window });
