@@ -1,5 +1,6 @@
 import type { Row } from '@/core/keys';
 import type { CodeKind } from '@/documents/scan/scannedCodes';
+import { appServices } from '@/framework/appServices';
 import { detailName, lineName } from '@/framework/session/lineInfo';
 import { createLineEditor } from '../lines/lineEditor';
 import { demoCompany, openInCompany } from './testing';
@@ -56,6 +57,21 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   demoCompany.addFault({ kind: 'silent', method: 'tsifm_kalem_degistir' });
   scanQueue.add('multi_barcode', code('2')[0]!);
   expect(await quantity()).toEqual([10]);
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
+test('whoever has a doubled line taken back is told if the server refuses that', async () => {
+  const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session } = document;
+  ask.mockResolvedValue('Düzelt');
+  const { _key: key } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'GDA-019');
+  demoCompany.addFault({ kind: 'closed', method: 'tsifm_kalem_ekle' });
+  demoCompany.addFault({ kind: 'refused', method: 'tsifm_kalem_islem' });
+  await session.addLines([{ kalem_turu: 'MLZM', key, miktar: '4' }]);
+  await document.waitForEntries();
+  expect(session.lines).toHaveLength(2);
+  expect(appServices.showMessage).toHaveBeenLastCalledWith(expect.anything(), 'Error');
   ask.mockResolvedValue('Tamam');
   await document.leave();
 });

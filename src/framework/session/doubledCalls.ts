@@ -1,7 +1,7 @@
 import { divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { isWeightInCode } from '@/framework/barcode/weightBarcodes';
-import { callWithRetry, showRefusal } from './editContext';
+import { callWithRetry, removeLine, showRefusal } from './editContext';
 import type { DoubledAddition } from './editingSession';
 import { productOrServiceOf } from './lineInfo';
 import type { ScannableRecord } from './scanLog';
@@ -33,8 +33,8 @@ export class DoubledCallGuard {
 
   /**
    * Asks the user whether to correct a quantity that the server has added twice, and if he agrees halves it on the
-   * server or deletes the doubled lines. If he closes the question, nothing is changed. Doesn't ask if a scale label's
-   * weight explains the quantity, or if he has called the same codes right before.
+   * server or deletes the doubled lines. Tells him if that fails. If he closes the question, nothing is changed.
+   * Doesn't ask if a scale label's weight explains the quantity, or if he has called the same codes right before.
    */
   private async offerCorrection({
     sentRows,
@@ -63,8 +63,7 @@ export class DoubledCallGuard {
     if (answer !== 'Düzelt' || session.hasEndedSince(sessionNumber)) return;
     // The server has added either twice as many lines, or the same lines with twice the quantity.
     if (changedLines.length === 2 * sentRows.length)
-      for (const { id } of changedLines.slice(sentRows.length))
-        await callWithRetry(context, () => session.deleteLine(id));
+      for (const { id } of changedLines.slice(sentRows.length)) await removeLine(context, id);
     else
       for (const { id, addedQuantity: more } of changedLines) {
         const outcome = await callWithRetry(
