@@ -1,5 +1,5 @@
 /** The running ERP: two companies, the logins, the clock and the log. Knows nothing of HTTP. */
-import { methods as names } from '@/core/methods.ts';
+import { methods as names } from '../src/core/methods.ts';
 import { areasInOrder } from './areas.ts';
 import { isRefusedToRole } from './companies.ts';
 import {

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import compat from '@mdn/browser-compat-data' with { type: 'json' };
 import { type Node, parse } from 'acorn';
-import { polyfills } from '@/platform/polyfills.ts';
+import { polyfills } from '../src/platform/polyfills.ts';
 
 /** The last ones for Windows 7 and 8, and for phones that stay with iOS 15. */
 const OLDEST_VERSIONS: Record<string, number> = { chrome: 109, edge: 109, firefox: 115, safari: 15 };
