@@ -256,8 +256,9 @@ export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo 
 }
 
 /**
- * Returns the key of the warehouse to select after a branch was chosen: `current` if it belongs to that branch, else as
- * `defaultWarehouse` chooses among the branch's. Undefined if the user has none there.
+ * Returns the key of the warehouse to select after a branch was chosen: `current` if it belongs to that branch, else
+ * the user's default one there, else the first; if possible one where he may work. Undefined if the user has none
+ * there.
  */
 export function defaultWarehouseIn(branch: unknown, current?: unknown): Key | undefined {
   if (hasKey(keyOf(current)) && sameKey(branchOfWarehouse(current), keyOf(branch))) return keyOf(current);

@@ -6,8 +6,8 @@ type FolderKind = 'internal' | 'externalStorage' | 'mainBundlePath' | 'cacheStor
 type TextEncoding = 'base64' | 'cp857' | 'utf8';
 
 /**
- * Returns a file name without folders and control characters, as names from outside must not lead into other folders.
- * "dosya" if nothing is left.
+ * Returns a file name without folders and control characters, "a.pdf" for "../../a.pdf", as names from outside must not
+ * lead into other folders. "dosya" if nothing is left.
  */
 export function safeFileName(name: string): string {
   const last = name

@@ -270,7 +270,8 @@ async function openRememberedCompany(
 
 /**
  * Opens a company and fiscal period that the user has chosen before, and loads the translations. Returns "open" if that
- * succeeded, "gone" if he can't choose them any more, "failed" after telling him why, or if he has given up.
+ * succeeded, "gone" if he can't choose them any more, "failed" if something couldn't be read or he has given up. He is
+ * told why only if the companies couldn't be read.
  */
 async function openChosenCompany(
   { firmakodu, periodKey, chosenOn }: RememberedChoice,
@@ -709,7 +710,8 @@ export const openCompany = (
 
 /**
  * Waits for a company's settings and writes everything to `data` in one step. Returns undefined if that succeeded, else
- * the reason as a text, and `data` is unchanged. Succeeds without the menu, which the main menu fetches again.
+ * the reason as a text, and `data` is unchanged. Shows nothing. Succeeds without the menu, which the main menu fetches
+ * again.
  */
 async function applyCompany(
   company: CompanyRow,
