@@ -1,7 +1,7 @@
 /**
- * The figures that decide whether the app feels fast, each beside its baseline in the same run: machines are noisy,
- * ratios less so. Nothing is judged here. `npm run bench -- list document` measures only these, KEEP=1 with the builds of
- * the last run.
+ * `npm run bench` measures how fast the app is: start, lists, forms, documents, memory. Each figure is compared with a baseline that is
+ * measured in the same run, as machines differ. Nothing fails here: read the table at the end. `npm run bench -- list document`
+ * measures only these sections, KEEP=1 uses the builds of the last run.
  */
 import { type Browser, chromium, type Page } from '@playwright/test';
 import { startServer } from '../demo-server/server.ts';
@@ -13,20 +13,22 @@ import { build, compressedSize, createScreens } from './bench/builds.ts';
 import { measureInPage } from './bench/inPage.ts';
 import { browsers, fetchBrowsers } from './tools.mjs';
 
+/** A measured value beside its baseline: a row of the table. */
 interface Figure {
   name: string;
   value: number;
   unit: string;
   comparedWith: string;
   baseline: number;
-  /** What was hoped for. */
+  /** The ratio or difference that we want, such as 'at most 1.4 times'. */
   aim?: string;
 }
 const figures: Figure[] = [];
 const sorted = (all: number[]) => [...all].sort((a, b) => a - b);
+/** Returns the value that this share of all values doesn't exceed: 0.95 for 95 of 100. */
 const percentile = (all: number[], share: number) => sorted(all)[Math.ceil(all.length * share) - 1]!;
 const median = (all: number[]) => percentile(all, 0.5);
-/** What a piece of work takes when nothing else keeps the machine busy. */
+/** For times: the slower ones were mostly disturbed by other programs. */
 const lowerQuartile = (all: number[]) => percentile(all, 0.25);
 
 function addFigure(
@@ -41,7 +43,7 @@ function addFigure(
   console.log(`${name}: ${value.toFixed(1)} ${unit}; ${comparedWith}: ${baseline.toFixed(1)} ${unit}`);
 }
 
-/** Measures two things in turns, so that both meet the same moods of the machine. */
+/** Measures two things alternately, so that other programs disturb both alike. Returns the lower quartile of each. */
 async function measureInTurns(times: number, one: () => Promise<number>, other: () => Promise<number>) {
   const all: [number[], number[]] = [[], []];
   for (let at = 0; at < times; at++) {
@@ -53,9 +55,10 @@ async function measureInTurns(times: number, one: () => Promise<number>, other: 
 
 let browser: Browser;
 const addresses: Record<string, string> = {};
-/** The measuring code comes from outside, which the app's content policy forbids. */
+/** `bypassCSP`: the app's content policy forbids the code that measures. */
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, locale: 'tr-TR', bypassCSP: true };
 
+/** Opens a new page for a build ('app', 'more' or 'empty'), with the functions of bench/inPage.ts. Doesn't load it yet. */
 async function openPage(build: string): Promise<Page> {
   const context = await browser.newContext({ ...PHONE, baseURL: addresses[build] });
   const page = await context.newPage();
@@ -63,12 +66,14 @@ async function openPage(build: string): Promise<Page> {
   await page.addInitScript(measureInPage);
   return page;
 }
+/** Runs a function in the page, and returns its result. It gets the object `bench` of bench/inPage.ts and `given`. */
 const inPage = <T>(
   page: Page,
   work: (bench: any, given: any) => T | Promise<T>,
   given?: unknown,
 ): Promise<T> => page.evaluate(`(${work})(globalThis.bench, ${JSON.stringify(given)})`);
 
+/** Logs in with a demo server of its own, does the work, and closes both. */
 async function withLogin(work: (app: App) => Promise<void>) {
   const server = await startServer();
   const page = await openPage('app');
@@ -94,7 +99,7 @@ const close = async (page: Page) => {
 };
 
 const sections: Record<string, () => Promise<void>> = {
-  /** What stands between a person and the login. */
+  /** Size and time until the login form is there. */
   async start() {
     const login = async (build: string) => {
       const page = await openPage(build);
@@ -122,7 +127,7 @@ const sections: Record<string, () => Promise<void>> = {
     addFigure('Time to the login, slow phone', time, 'ms', 'empty app', base, 'at most 1.2 times');
   },
 
-  /** From the touch to the first rows. A browser fetches a screen's code when it is first opened. */
+  /** From the touch to the first rows. The first time includes loading the screen's code. */
   async opening() {
     await withLogin(async ({ page }) => {
       const first: number[] = [];
@@ -228,7 +233,7 @@ const sections: Record<string, () => Promise<void>> = {
     });
   },
 
-  /** A waiter opens a thousand screens a day on an old phone. The code that the engine compiles meanwhile counts, too. */
+  /** Memory must not grow with each opened screen: a waiter opens a thousand a day. Includes the code that the engine has compiled. */
   async memory() {
     await withLogin(async ({ page }) => {
       const session = await page.context().newCDPSession(page);
@@ -288,12 +293,12 @@ const sections: Record<string, () => Promise<void>> = {
     await withLogin(async app => {
       const { page, server } = app;
       server.set({ productCount: 1000 });
-      // The first ones are the demo company's special cases, which ask questions.
+      // The first products are special cases, for which the app asks questions.
       const all = productBarcodes(700).slice(140);
       const place = (at: number) => `[aria-label^="${at}. "]:not([aria-label$=": İşlemler"])`;
       /**
-       * From the server's answer, once the app holds its text, to the line on the screen. By the 501st that is 1 MB, of which the
-       * tool that drives the browser makes a copy first.
+       * Scans a barcode and returns the milliseconds from the server's answer to the new line on the screen. Not from the scan: the
+       * answer of the 501st line is 1 MB, which Playwright copies first.
        */
       const toLine = async (at: number) => {
         await page.getByTestId('barkod-input').fill(all[at - 1]!);

@@ -1,8 +1,9 @@
+/** Runs before each test file: sets the clock, and replaces what only a device has. */
 import { versionSettings } from '../config/version';
 
 Object.assign(process.env, versionSettings);
 
-/** The clock of jest.config.mjs. */
+/** The time begins at `testsBegin` (jest.config.mjs) and goes on from there. */
 const machine = Date.now.bind(Date);
 const ahead = (globalThis as unknown as { testsBegin: number }).testsBegin - machine();
 const now = () => machine() + ahead;
@@ -20,7 +21,7 @@ jest.mock('react-native-maps', () => ({}));
 
 jest.mock('@/platform/sound', () => ({ playBeep: async () => {}, playErrorSound: async () => {} }));
 
-/** It outlives the app, as a test ends it by loading all modules anew. */
+/** Its contents outlive the modules: a test that restarts the app loads all of them again. */
 jest.mock('expo-secure-store', () => {
   const lasting = globalThis as { secureStore?: Map<string, string> };
   lasting.secureStore ??= new Map();

@@ -1,6 +1,6 @@
 /**
- * An app always waits for something: whether the network has doubled a save, until a message has been read. A process whose
- * tests are over ends all the same. (Jest has its own timers by now: they keep it alive while a test runs.)
+ * Runs before each test file, after Jest's own setup. Lets a test process end though the app still has timers running, as it always
+ * has. While a test runs, Jest's own timers keep the process alive.
  */
 for (const name of ['setTimeout', 'setInterval'] as const) {
   const start = globalThis[name] as unknown as (...given: unknown[]) => NodeJS.Timeout;

@@ -1,14 +1,14 @@
-// Finds in the browser build what the oldest browsers don't have. There it would fail only once somebody gets that far.
+// Finds features in the browser build (dist) that the oldest supported browsers lack. Run `npm run build` first.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import compat from '@mdn/browser-compat-data' with { type: 'json' };
 import { type Node, parse } from 'acorn';
 import { polyfills } from '../src/platform/polyfills.ts';
 
-/** The last ones for Windows 7 and 8, and for phones that stay with iOS 15. */
+/** The last versions for Windows 7 and 8, and for phones that stay with iOS 15. */
 const OLDEST_VERSIONS: Record<string, number> = { chrome: 109, edge: 109, firefox: 115, safari: 15 };
 
-/** Used only where they are there, or never reached: each was looked at in the libraries' code. */
+/** Missing features that do no harm: the libraries check for them first, or never use them. Look that up before adding one. */
 const NOT_REPORTED = [
   'Crypto.randomUUID',
   'Document.wasDiscarded',
@@ -31,6 +31,7 @@ const NOT_REPORTED = [
   'Window.setImmediate',
 ];
 
+/** Features that aren't reported: those above, and those that the app adds by itself. */
 const known = new Set(NOT_REPORTED);
 for (const { name, members } of polyfills)
   for (const member of Object.keys(members)) known.add(`${name}.${member}`);
@@ -52,13 +53,13 @@ const OBJECTS: Record<string, string> = {
   crypto: 'Crypto',
   performance: 'Performance',
 };
-/** Their methods are recognised by name, whatever they are called on. Iterators have the names of lists: there types help. */
+/** Types whose methods are recognised by their names alone, as the build doesn't tell on what they are called. */
 const METHODS = { Array, String, Map, Set, Promise, RegExp };
 
 const ownValue = (table: any, name: string) =>
   table && Object.hasOwn(table, name) ? table[name] : undefined;
 
-/** Nothing is said of names that the tables don't know: those are the app's own. */
+/** Returns whether one of the oldest browsers lacks a feature, given its entry in the compatibility data. False without an entry. */
 function isMissing(entry: any): boolean {
   const support = entry?.__compat?.support;
   return (
@@ -70,7 +71,7 @@ function isMissing(entry: any): boolean {
   );
 }
 
-/** What an expression needs, as "Array.toSpliced". */
+/** Returns the missing features that a piece of code uses, such as ["Array.toSpliced"]. [] if there are none. */
 function findNeeds(node: any, parent: any): string[] {
   if (node.type === 'StaticBlock') return ['static { } in a class'];
   if (/\(\?<[=!]/.test(node.regex?.pattern)) return ['(?<= ) in an expression'];
@@ -94,7 +95,9 @@ function findNeeds(node: any, parent: any): string[] {
     : [];
 }
 
+/** Missing features, with a place where they are used. */
 const found = new Map<string, string>();
+/** Adds the missing features in this node, and in all nodes below it, to `found`. */
 function checkNode(file: string, code: string, node: any, parent: any): void {
   for (const need of findNeeds(node, parent))
     if (!known.has(need))

@@ -1,4 +1,7 @@
-/** What can be found out about the phone apps without a phone; `npm run phone` says what is wrong with them. */
+/**
+ * `npm run phone` checks the phone apps without a phone: versions of native packages, the generated Android and iPhone projects, and our
+ * Kotlin code. Prints what is wrong. (scripts/phone/screens.ts opens the apps' screens.)
+ */
 import { findKotlinFaults } from './phone/kotlin.ts';
 import { findLinkedPackages, findVersionFaults } from './phone/packages.ts';
 import { findProjectFaults } from './phone/projects.ts';

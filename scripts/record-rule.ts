@@ -1,35 +1,50 @@
-// Finds mistakes with the server's records (src/core/records) that the compiler lets pass:
-// - `===` between keys, which can be written as number and as text
-// - `+` or `<` between decimal numbers, which are texts
+// Part of `npm run types`. Finds mistakes with the server's records (src/core/records) that the compiler lets pass:
+// - `===` between two record keys: the same key can be a number in one answer and a text in another
+// - `+` or `<` between amounts or quantities of the server (type `Decimal`), which are texts
 // - a misspelt field in an object that a function returns, such as `({ set: { acikalma: 'x' } })`, or in
 //   `...statesFor('tarih sat', {…})`
 // - a misspelt field in a text of a definition, such as `on: 'mikatr'`
+// It collects all such places in src, asks the compiler for their types, and prints the mistakes with file and line.
 import { type Node, type SourceFile, SyntaxKind } from 'typescript/ast';
 import { API, type TypeReference } from 'typescript/sync';
 
 const EQUALITY = /^[!=]==?$/;
 const TEXT_OPERATORS = /^(\+|\+=|[<>]=?)$/;
-/** Types whose names are fields of one record, as an editor shows them. */
+/** Types of objects whose property names are fields of a record, written as an editor shows them. */
 const FIELDS_OF_RECORD = /^(FormValues|NewValues|FieldStates)<\w+>( \| (undefined|null|void))*$/;
 
-/** Definitions whose first type argument is a record, and their members that hold names of its fields as texts. */
+/** Types of definitions whose first type argument is a record. */
 const DEFINITION = /^(FieldRule|LinkedFields|FormDefinition|LineFormDefinition)<[A-Z]/;
+/** Properties of such definitions that name fields in texts, separated by spaces: `on: 'miktar fiyat'`. */
 const LISTS_OF_FIELDS =
   /^(on|dependsOn|fields|defaultSources|fillsLookups|leadingFields|resetInCopy|keptForNextLine|mergeTogether)$/;
+/** What `on` can name besides fields. */
 const EVENT = /^(open|day|missing|scan|tab:.*|press:.*|\$.*)$/;
 
 const api = new API({ cwd: `${import.meta.dirname}/..` });
 const [project] = api.createSnapshot({ openProjects: ['src/tsconfig.json'] }).getProjects();
 const { program, checker } = project!;
 
+/** A comparison or calculation, such as `a === b`. */
 interface Operation {
   file: SourceFile;
   operator: string;
   left: Node;
   right: Node;
 }
+/** An object in braces, with the names in it that have to be fields of a record. */
+interface ObjectWithFields {
+  file: SourceFile;
+  node: any;
+  names: string[];
+}
 const operations: Operation[] = [];
-/** Returns the names in `...statesFor('tarih saat', {…})`, also where that stands behind a condition. */
+/** All objects, with their property names. */
+const objects: ObjectWithFields[] = [];
+/** Objects that may be definitions, with the field names in their texts. */
+const definitions: ObjectWithFields[] = [];
+
+/** Returns ['tarih', 'saat'] for `...statesFor('tarih saat', {…})`, also if it is part of a condition. [] for anything else. */
 function namesInStatesFor(spread: any): string[] {
   const names: string[] = [];
   const visit = (node: any): void => {
@@ -42,9 +57,8 @@ function namesInStatesFor(spread: any): string[] {
   visit(spread);
   return names;
 }
-const objects: { file: SourceFile; node: any; names: string[] }[] = [];
-const definitions: { file: SourceFile; node: any; names: string[] }[] = [];
-/** Returns the texts in a definition that name fields. */
+
+/** Returns the fields that an object names in texts, such as ['miktar', 'fiyat'] for `{ on: 'miktar fiyat' }`. */
 function fieldsInTexts({ properties }: any): string[] {
   const lists = properties.filter((one: any) => LISTS_OF_FIELDS.test(one.name?.text ?? ''));
   return lists
@@ -53,6 +67,8 @@ function fieldsInTexts({ properties }: any): string[] {
     .flatMap(({ text }: any) => text.split(' '))
     .filter((name: string) => !EVENT.test(name));
 }
+
+// Collect all places to check.
 for (const fileName of program.getRootFileNames()) {
   const file = program.getSourceFile(fileName)!;
   const visit = (node: any): void => {
@@ -76,14 +92,16 @@ for (const fileName of program.getRootFileNames()) {
 }
 
 const typeNames = new Map<unknown, string>();
-/** Returns a type as an editor shows it. */
+/** Returns a type's name as an editor shows it, such as "FormValues<AccountRow> | undefined". */
 function nameOf(type: any): string {
   if (!typeNames.has(type)) typeNames.set(type, checker.typeToString(type));
   return typeNames.get(type)!;
 }
+/** Returns a place as "src/cash/slip.ts:12", with the whole path. */
 const placeOf = (file: SourceFile, node: Node): string =>
   `${file.fileName}:${file.text.slice(0, node.getStart(file)).split('\n').length}`;
 
+// Check the operations. One call for all types is much faster than one for each.
 const types = checker.getTypeAtLocation(operations.flatMap(({ left, right }) => [left, right]));
 const faults = operations.flatMap(({ file, operator, left, right }, i) => {
   const sides = [nameOf(types[2 * i]), nameOf(types[2 * i + 1])];
@@ -101,8 +119,8 @@ const faults = operations.flatMap(({ file, operator, left, right }, i) => {
 });
 
 const fieldsOf = new Map<unknown, Set<string>>();
-/** Reports names that the type has no fields for. A type without fields of its own has any. */
-function checkNames({ file, node, names }: (typeof objects)[0], type: any): void {
+/** Adds a mistake if the type lacks some of the object's names. A type without declared fields, such as `Row`, accepts any. */
+function checkNames({ file, node, names }: ObjectWithFields, type: any): void {
   if (!fieldsOf.has(type)) {
     const all = checker.getPropertiesOfType(checker.getNonNullableType(type)).map(({ name }) => name);
     fieldsOf.set(type, new Set(all));
@@ -112,7 +130,8 @@ function checkNames({ file, node, names }: (typeof objects)[0], type: any): void
   if (fields.size && unknown.length)
     faults.push(`${placeOf(file, node)} ${nameOf(type)} has no ${unknown.join(', ')}`);
 }
-const expectedTypes = (all: typeof objects) =>
+/** Returns for each object the type that the code around it expects. Undefined if it expects none. */
+const expectedTypes = (all: ObjectWithFields[]) =>
   api.batch(...all.map(({ node }) => checker.getContextualType.gen(node)));
 for (const [i, type] of expectedTypes(objects).entries())
   if (type && FIELDS_OF_RECORD.test(nameOf(type))) checkNames(objects[i]!, type);

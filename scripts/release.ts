@@ -1,4 +1,4 @@
-// Makes what is handed out: the Android app, or with "ios" on a Mac the iPhone's.
+// `npm run release` builds the Android app into build/release; `npm run release ios`, on a Mac, the iPhone app.
 import { cpSync, globSync, mkdirSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { readSettings } from '../config/settings.ts';
@@ -11,6 +11,7 @@ const project = join(root, system);
 const folder = join(root, 'build', 'release');
 mkdirSync(folder, { recursive: true });
 
+/** Runs a command, and ends this program if it fails. */
 async function runOrExit(command: string, ...args: string[]): Promise<void> {
   if (await run(command, args, { cwd: ['expo', 'node'].includes(command) ? root : project, env }))
     process.exit(1);
@@ -33,7 +34,7 @@ if (system === 'ios') {
   await runOrExit('xcodebuild', '-exportArchive', ...exported, '-allowProvisioningUpdates');
 } else {
   await runOrExit('expo', 'prebuild', '--clean', '--platform', 'android', '--no-install');
-  // The one for phones, the other for Google Play.
+  // An .apk for phones and an .aab for Google Play.
   await runOrExit(
     process.platform === 'win32' ? 'gradlew.bat' : './gradlew',
     'assembleRelease',

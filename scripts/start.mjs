@@ -1,19 +1,19 @@
-// Installs what is missing, starts the demo server and the app, says where to look and how to log in.
+// `npm start`: installs what is missing, starts the demo server and the app, and prints their address and a login.
 import { connect } from 'node:net';
 import { install, start, testTools } from './tools.mjs';
 
-/** The first port from there on at which nobody answers. */
-async function free(port) {
+/** Returns the first free port, beginning with this one. */
+async function findFreePort(port) {
   const taken = await new Promise(resolve => {
     const socket = connect(port, 'localhost', () => resolve(true));
     socket.on('error', () => resolve(false)).on('connect', () => socket.destroy());
   });
-  return taken ? free(port + 1) : port;
+  return taken ? findFreePort(port + 1) : port;
 }
 
 await install();
-const APP = await free(Number(process.env.PORT ?? 8081));
-const SERVER = await free(Number(process.env.SERVER_PORT ?? 4247));
+const APP = await findFreePort(Number(process.env.PORT ?? 8081));
+const SERVER = await findFreePort(Number(process.env.SERVER_PORT ?? 4247));
 
 const children = [
   start('node', ['demo-server/server.ts', '--port', String(SERVER)], {
@@ -37,8 +37,8 @@ process.on('SIGINT', stop);
 process.on('SIGTERM', stop);
 for (const child of children) child.on('exit', stop);
 
-/** Waits for the app, and asks for its bundle once, so that the first look isn't a long one. */
-async function ready(url) {
+/** Waits until the app is served, and loads its bundle once, so that the browser gets it quickly. */
+async function waitUntilServed(url) {
   for (;;) {
     try {
       const page = await (await fetch(url)).text();
@@ -52,5 +52,5 @@ async function ready(url) {
 }
 
 console.log('Starting …');
-await ready(`http://localhost:${APP}`);
+await waitUntilServed(`http://localhost:${APP}`);
 console.log(`Open http://localhost:${APP}   Üye Kodu 127.0.0.1:${SERVER}   Kullanıcı Adı demo   Parola demo`);

@@ -1,4 +1,4 @@
-// Everything that must hold before a change lands. The steps that need no browser run side by side.
+// `npm test`: runs all checks. Those that need no browser run at the same time.
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { env, fetchBrowsers, hasWebKit, install, root, run, testTools, WEBKIT } from './tools.mjs';
@@ -6,7 +6,7 @@ import { env, fetchBrowsers, hasWebKit, install, root, run, testTools, WEBKIT } 
 await install();
 await fetchBrowsers();
 const webkit = await hasWebKit();
-// What a machine needs. Settings, whether exported or in .env, would decide what the tests see.
+// Environment variables that the machine needs. All others are removed: they could change what the tests see.
 const MACHINE =
   /^(path|pathext|home|user|userprofile|(local)?appdata|systemroot|comspec|temp|tmp|tmpdir|java_home|chromium|e2e_port|playwright_.*|expo_no_.*)$/i;
 for (const name of Object.keys(env)) if (!MACHINE.test(name)) delete env[name];
@@ -14,6 +14,7 @@ for (const name of Object.keys(env)) if (!MACHINE.test(name)) delete env[name];
 Object.assign(env, { CI: '1', EXPO_NO_DOTENV: '1', LANG: 'C.UTF-8' });
 
 const results = [];
+/** Runs a command and prints whether it succeeded. Returns that, too. */
 async function step(name, command, ...args) {
   const began = Date.now();
   const code = await run(command, args);
@@ -25,12 +26,12 @@ async function step(name, command, ...args) {
 const phone = join(root, 'build', 'phone');
 rmSync(phone, { recursive: true, force: true });
 
-/** All that is built, and each screen of the phones' bundles. True when there is a browser app to test. */
-async function builds() {
+/** Builds the browser app and the phones' bundles, and opens all screens of these. Returns whether there is a browser app to test. */
+async function buildAll() {
   const built = await step('browser build', 'npm', 'run', '--silent', 'build');
-  // All that is built from here on is only for tests.
+  // From here on, builds contain the test tools.
   Object.assign(env, testTools);
-  // Not as bytecode: Node runs them.
+  // No bytecode, as Node has to run the bundles.
   const bundled = await step(
     'phone bundles',
     'expo',
@@ -54,7 +55,7 @@ async function builds() {
 }
 
 const [built] = await Promise.all([
-  builds(),
+  buildAll(),
   step('lint', 'npm', 'run', '--silent', 'lint'),
   step('types', 'npm', 'run', '--silent', 'types'),
   step('unit tests', 'jest', '--silent', '--maxWorkers=75%'),

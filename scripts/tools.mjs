@@ -1,4 +1,4 @@
-// Shared by the commands of package.json. Plain JavaScript: it also runs on the machine's own, older Node.
+// Functions for the commands of package.json. Plain JavaScript, as it also has to run on an older Node, before ours is installed.
 import { execFile, spawn } from 'node:child_process';
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
@@ -8,7 +8,7 @@ import { promisify } from 'node:util';
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const bin = join(root, 'node_modules', '.bin');
 
-/** The project brings its own Node, first on the path of all that it starts. */
+/** The environment of all commands that are started: the project's own Node comes first on the path. */
 export const env = {
   ...process.env,
   PATH: [bin, process.env.PATH].join(delimiter),
@@ -16,9 +16,10 @@ export const env = {
   EXPO_NO_TYPESCRIPT_SETUP: '1',
 };
 
-/** Setting of the builds that are only made to be tried out. */
+/** Environment of builds that contain the test tools, such as `openScreen` and a simulated printer. */
 export const testTools = { EXPO_PUBLIC_TEST_TOOLS: '1' };
 
+/** Starts a command in the project's folder, and returns its process. */
 export function start(command, args, options = {}) {
   return spawn(command, args, {
     cwd: root,
@@ -29,6 +30,7 @@ export function start(command, args, options = {}) {
   });
 }
 
+/** Runs a command and shows its output. Returns its exit code: 0 if it succeeded. */
 export function run(command, args, options) {
   return new Promise(resolve => {
     const child = start(command, args, options);
@@ -37,7 +39,7 @@ export function run(command, args, options) {
   });
 }
 
-/** What a command prints; its failure carries that too, as `stdout` and `stderr`. */
+/** Runs a command and returns `{ stdout, stderr }`. Throws if it fails; the error has both, too. */
 export const output = (command, args, options = {}) =>
   promisify(execFile)(command, args, {
     cwd: root,
@@ -47,7 +49,7 @@ export const output = (command, args, options = {}) =>
     ...options,
   });
 
-/** Builds the browser app as tests need it, and returns its folder. `npm run build` makes the one for people. */
+/** Builds the browser app with the test tools, and returns its folder. Throws if that fails. `npm run build` makes the one for users. */
 export async function buildForTests() {
   const folder = join(root, 'build', 'test');
   const args = ['export', '--platform', 'web', '--output-dir', folder];
@@ -56,7 +58,7 @@ export async function buildForTests() {
   return folder;
 }
 
-/** Installs the dependencies when they are missing or older than the list of them. */
+/** Installs the dependencies if they are missing or older than package-lock.json. Ends the program if that fails. */
 export async function install() {
   const mark = join(root, 'node_modules', '.package-lock.json');
   const lock = join(root, 'package-lock.json');
@@ -66,13 +68,14 @@ export async function install() {
   if (code) process.exit(code);
 }
 
+/** Returns the path of an installed program. Undefined if there is none. */
 const onPath = name =>
   (process.env.PATH ?? '')
     .split(delimiter)
     .map(folder => join(folder, name))
     .find(file => existsSync(file));
 
-/** What `find` looks for, if need be out of Debian's packages. */
+/** Returns what `find` finds. If that is nothing, first installs Debian packages, if this machine has them and we are root. */
 async function findOrInstall(find, packages) {
   if (!find() && process.getuid?.() === 0 && onPath('apt-get')) {
     console.log(`Installing ${packages} …`);
@@ -83,8 +86,8 @@ async function findOrInstall(find, packages) {
 
 const QUICK = 'chromium-headless-shell';
 /**
- * For the tests: a setting, or what the machine has. The quick one does without windows, and without what belongs to them, as a page
- * that shows a PDF. Undefined: Playwright brings both.
+ * Returns the paths of the browsers for the tests: CHROMIUM, or what is installed. `quick` has no windows and starts faster, but can't
+ * show a PDF; `whole` can. Undefined if nothing is installed: Playwright then uses its own.
  */
 export function browsers() {
   const { CHROMIUM } = process.env;
@@ -93,7 +96,7 @@ export function browsers() {
   return whole ? { whole, quick: CHROMIUM || onPath(QUICK) || whole } : undefined;
 }
 
-/** Fetches what is missing of them. */
+/** Installs the browsers for the tests if they are missing. Ends the program if it can't. */
 export async function fetchBrowsers() {
   const find = () => (!process.env.CHROMIUM && onPath('chromium') ? onPath(QUICK) : browsers());
   await findOrInstall(find, `chromium ${QUICK} fonts-liberation`);
@@ -104,8 +107,9 @@ export async function fetchBrowsers() {
   process.exit(1);
 }
 
+/** The Debian packages for tests in WebKit. */
 export const WEBKIT = 'webkit2gtk-driver xvfb';
-/** Whether the engine of iPhones is there, and a screen for it. */
+/** Returns whether WebKit, the engine of iPhones, and a virtual screen for it are installed, or could be. */
 export const hasWebKit = () =>
   findOrInstall(() => ['WebKitWebDriver', 'Xvfb'].every(onPath), `--no-install-recommends ${WEBKIT}`);
 

@@ -1,4 +1,5 @@
-// Checks all types: the project, the app for the oldest browsers, and what the compiler lets pass. Side by side.
+// `npm run types`: checks the types of the whole project, then of src alone with what the oldest browsers know, and runs record-rule.ts.
+// All three at the same time.
 import { run } from './tools.mjs';
 
 const codes = await Promise.all([

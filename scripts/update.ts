@@ -1,4 +1,4 @@
-// Makes a signed update for the phones that have the app: build/updates is copied to the host that UPDATE_URL names.
+// `npm run update` builds a signed update for phones that have the app already. Copy build/updates to the web server of UPDATE_URL.
 import { createHash, createPrivateKey, randomUUID, sign, X509Certificate } from 'node:crypto';
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -21,7 +21,7 @@ if (await run('expo', ['export', '--platform', 'android', '--platform', 'ios', '
 const { fileMetadata } = JSON.parse(readFileSync(join(built, 'metadata.json'), 'utf8'));
 const { stdout } = await output('expo', ['config', '--json', '--type', 'public']);
 
-/** A phone keeps a file under its key, and takes it only with this hash. */
+/** Copies a file into the update and returns its entry in the manifest. Phones refuse the file if its hash is another one. */
 function addAsset(path: string, ext: string) {
   const content = readFileSync(join(built, path));
   const name = createHash('md5').update(content).digest('hex');
@@ -46,7 +46,7 @@ for (const [platform, { bundle, assets }] of Object.entries<any>(fileMetadata)) 
     extra: { expoClient: JSON.parse(stdout) },
   });
   const signature = sign('sha256', Buffer.from(manifest), key).toString('base64');
-  // The answer as phones want it, so that any host of files can give it.
+  // The whole HTTP body that phones expect, so that any web server can send it as a file.
   const lines = [
     '--update',
     'Content-Disposition: form-data; name="manifest"',

@@ -1,6 +1,6 @@
 /**
- * A road in WebKit, the engine of every iPhone: a person comes from another page, scans an invoice, presses Back and saves.
- * Debian's packages walk it, told where to go by plain WebDriver calls.
+ * Tests the app in WebKit, the engine of every iPhone: logs in, scans an invoice, presses Back several times, and saves. Playwright can't
+ * drive Debian's WebKit, so this calls its WebDriver directly. If it fails, test-results/webkit.png shows the page.
  */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
@@ -25,6 +25,7 @@ const server = await startServer();
 const app = await serveFolder(await buildForTests());
 
 let session = '';
+/** Calls WebDriver for the current session, and returns its answer. POST if `given` is there, otherwise GET. Throws if refused. */
 async function callDriver(path: string, given?: object): Promise<any> {
   const answer = await fetch(`http://127.0.0.1:${port}/session${session}${path}`, {
     method: given ? 'POST' : 'GET',
@@ -35,7 +36,7 @@ async function callDriver(path: string, given?: object): Promise<any> {
   return value;
 }
 
-/** As a person does: once more, until it works. */
+/** Repeats an action until it succeeds. Throws after 20 seconds, naming `what` was tried. */
 async function retry<T>(what: string, act: () => Promise<T>): Promise<T> {
   for (const began = Date.now(); ; await new Promise(resolve => setTimeout(resolve, 100)))
     try {
@@ -45,7 +46,7 @@ async function retry<T>(what: string, act: () => Promise<T>): Promise<T> {
     }
 }
 
-/** By its text or its name; of several the one in front, which comes last. */
+/** Returns the WebDriver path of the last element with this text, label or test id. Throws if there is none. */
 async function find(name: string): Promise<string> {
   const value = `(//*[@aria-label="${name}" or @data-testid="${name}" or text()="${name}"])[last()]`;
   return `/element/${Object.values(await callDriver('/element', { using: 'xpath', value }))[0]}`;

@@ -6,7 +6,10 @@ import { root, run, testTools } from '../tools.mjs';
 
 const home = join(root, 'build', 'bench');
 
-/** Builds a browser app from an entry of its own, with this project's sources and libraries. */
+/**
+ * Builds a browser app whose index.ts is `entry`, with this project's sources and libraries, and returns its folder. `more`: further files.
+ * With KEEP=1 it returns the last build, if there is one.
+ */
 export async function build(name: string, entry: string, more: Record<string, string> = {}): Promise<string> {
   const folder = join(home, name);
   const dist = join(home, `${name}-dist`);
@@ -35,13 +38,14 @@ module.exports = config;`,
   return dist;
 }
 
-/** Compressed size of a file of a build. */
+/** Returns the compressed size of a built file in bytes. */
 export const compressedSize = (dist: string, path: string): number =>
   gzipSync(readFileSync(join(dist, path))).length;
 
+/** Screens in each invented area. */
 const AREA = 10;
 
-/** So many more screens, in areas of ten that share what such areas share. */
+/** Returns the files of so many invented list screens, in areas of ten that share a file. more.ts lists them. */
 export function createScreens(count: number): Record<string, string> {
   const files: Record<string, string> = {};
   const words = (at: number, size: number) =>

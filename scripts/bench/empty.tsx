@@ -4,7 +4,7 @@ import { registerRootComponent } from 'expo';
 import { TextInput } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 
-/** The least that the same libraries can start: what the app's own start is compared with. */
+/** An app with one field, made with the same libraries: the baseline for the start of the real one. */
 const Stack = createNativeStackNavigator();
 const Page = () => <TextInput aria-label="Üye Kodu" />;
 

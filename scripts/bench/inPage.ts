@@ -1,4 +1,4 @@
-/** Runs in the measured page: its text is handed to the browser, so it uses nothing from outside. */
+/** Runs in the measured page, and adds `bench` there. Its source text is sent to the browser, so it can't use imports. */
 export function measureInPage() {
   const next = () =>
     new Promise<void>(resolve => {
@@ -18,21 +18,21 @@ export function measureInPage() {
   const keys: number[] = [];
   let pressed = 0;
   window.addEventListener('beforeinput', () => (pressed = performance.now()), true);
-  // React has drawn by now: it answers a key before the event has left its root.
+  // React has drawn by now: it handles a key before the event reaches the window.
   window.addEventListener('input', () => {
-    // The layout that the browser would do before it paints.
+    // Forces the layout that the browser would do before it paints.
     document.body.getBoundingClientRect();
     keys.push(performance.now() - pressed);
   });
 
   const bench = {
-    /** When the first field stood on the page, since the navigation began. */
+    /** Milliseconds from the navigation's begin to the first field on the page. */
     firstField: 0,
-    /** When the app last held the text of an answer. */
+    /** When the app last got the text of an answer. */
     answered: 0,
-    /** What each key press cost until the page was laid out anew. */
+    /** Returns how long each key press took until the page was laid out again, in milliseconds, and forgets them. */
     takeKeys: () => keys.splice(0),
-    /** Until a condition holds and has been painted; measured from the start of `act`. */
+    /** Does something and returns the milliseconds until a condition holds and has been painted. */
     async until(act: () => void, holds: () => unknown): Promise<number> {
       const began = performance.now();
       act();
@@ -50,13 +50,15 @@ export function measureInPage() {
       await next();
       return performance.now() - began;
     },
+    /** Returns how many elements the list has drawn. */
     elements: () => scroller().querySelectorAll('*').length,
+    /** Scrolls the list to its end. */
     toEnd() {
       const list = scroller();
       list.scrollTop = list.scrollHeight;
       return list.scrollHeight;
     },
-    /** Time between frames while scrolling through the list and back. */
+    /** Scrolls down the list and back. Returns the milliseconds between the frames. */
     async scroll(frames = 240, step = 160): Promise<number[]> {
       const list = scroller();
       list.scrollTop = 0;

@@ -6,10 +6,10 @@ import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FieldDefinition, Page } from '@/framework/form/template';
 import type { FormDefinition } from '@/framework/form/types';
 
-/** The least that can be opened. */
+/** A screen with one text: measures the opening itself. */
 export const BenchEmpty = () => <Text>Boş ekran</Text>;
 
-/** What the app's lists are compared with: the same rows in a plain virtual list. */
+/** The same rows in a plain virtual list: the baseline for the app's lists. */
 export function BenchRows({ count }: { count: number }) {
   const rows = Array.from({ length: count }, (_, at) => ({ code: `STK.${at}`, text: `Malzeme ${at}` }));
   return (
@@ -64,7 +64,7 @@ const def: FormDefinition = {
   tabs: TABS.map(tab => ({ linesField: `m_satirlar${tab}`, lineForm: 'BenchEmpty' })),
 };
 
-/** A form of any size, answered here, so that only the client is measured. */
+/** A form with so many fields and lines. It answers its own calls, so that only the app is measured. */
 export function BenchForm(p: { componentId: string; fields: number; lines: number }) {
   const head = Array.from({ length: p.fields }, (_, at) => field('bench', at));
   const line = Array.from({ length: 6 }, (_, at) => field('satir', at));

@@ -100,7 +100,7 @@ export const offerLocks: RecordLock[] = [
  * Returns whether an account slip was made by another record or is linked with one: a cheque slip, a payment, a VAT
  * refund, an accounting voucher or a commission. Such a slip can't be changed itself. Only reads the row.
  */
-const isMadeByPayment = (row: Row): boolean =>
+const isMadeByOtherRecord = (row: Row): boolean =>
   ['_key_bcs_cs_bordro', '_key_scf_fatura_kdviade', '_key_bcs_cs_bordro_dovizfarki'].some(key =>
     hasKey(row[key]),
   ) ||
@@ -111,5 +111,5 @@ const isMadeByPayment = (row: Row): boolean =>
 export const accountSlipLocks: RecordLock[] = [
   markedAsLockedLock,
   lockWhen(row => hasKey(row.odemeplanikodu), 'scf00630'),
-  lockWhen(isMadeByPayment, 'Bir ödeme sonucu oluşan cari hesap fişleri değiştirilemez!'),
+  lockWhen(isMadeByOtherRecord, 'Bir ödeme sonucu oluşan cari hesap fişleri değiştirilemez!'),
 ];
