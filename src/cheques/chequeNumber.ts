@@ -1,6 +1,6 @@
 /**
- * Returns the number after this one, for the next cheque of a cheque book: "A0100" for "A0099", "1000" for "999". Adds
- * "000001" to a text that doesn't end with digits; "" if it is empty.
+ * Returns the number after this one, for the next cheque of a cheque book: "A0100" for "A0099", "A100" for "A99". Adds
+ * "000001" to a text that doesn't end with digits; "" if it is empty. Doesn't check whether the number is used already.
  */
 export function nextChequeNumber(chequeNumber: unknown): string {
   const text = String(chequeNumber ?? '');

@@ -38,8 +38,9 @@ const ALL_BRANCHES = '0';
 const branchName = (key: string) => data.subeler.find(one => keyText(one._key) === key)?.subeadi;
 
 /**
- * Fetches the online banks of a branch, given by its key; '0' for all branches that the user may see. Returns the whole
- * outcome, and the caller shows why it failed.
+ * Fetches the online banks of a branch, given by its key; '0' for all branches that the user may see. Their balances
+ * are those that the server has stored: it doesn't ask the banks. Returns the whole outcome, and the caller shows why
+ * it failed.
  */
 const fetchBanks = (branch: string): Promise<CallOutcome<OnlineBank[]>> =>
   webservice.call(

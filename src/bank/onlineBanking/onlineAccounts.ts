@@ -50,8 +50,9 @@ export const formatBalance = ({ dovizadi, bakiye }: OnlineBankAccount): string =
   formatBalances({ [dovizadi]: bakiye });
 
 /**
- * Finds the banks that have this text in their name or balances, with all their accounts. Other banks come with those
- * of their accounts that contain it. Ignores case and Turkish accents. All banks if the text is empty.
+ * Finds the banks that have this text in their name or balances, with all their accounts. Other banks come with only
+ * those accounts that have it in their number, branch or balance, or not at all. Ignores case and Turkish accents. All
+ * banks if the text is empty.
  */
 export function findBanks(banks: readonly BankBalances[], search: string): readonly BankBalances[] {
   const wanted = normalizeForSearch(search);

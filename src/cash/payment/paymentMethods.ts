@@ -98,8 +98,8 @@ const rateOf = ({ cash }: PaymentMethod): Big => (cash ? toBigOrZero(cash.rate) 
 
 /**
  * Returns the payment by which this method pays all that the other methods leave: `amount` in the method's currency,
- * `worth` in the invoice's. What the method pays already is part of it. Below 0 if the others pay too much. Adds
- * nothing to `payments`.
+ * `worth` in the invoice's. What the method pays already is part of it. 0 if the others pay all, below 0 if they pay
+ * too much. Adds nothing to `payments`.
  */
 export function paymentOfRemainder(
   method: PaymentMethod,

@@ -106,8 +106,9 @@ export class PaymentModel {
   private readonly planRequests = new Map<string, Promise<PaymentPlan | undefined>>();
 
   /**
-   * Takes over the payments entered before if the invoice's plan and currency are still the same. Reads nothing: call
-   * `load` next. `closeWithAnswer` closes the screen and hands the payments to the document screen.
+   * Takes over the payments entered before if the invoice's plan and currency are still the same, else begins with
+   * none. Reads nothing: call `load` next. `closeWithAnswer` closes the screen and hands the payments to the document
+   * screen.
    */
   constructor(
     private readonly props: PaymentProps,
@@ -260,7 +261,8 @@ export class PaymentModel {
 
   /**
    * Returns a payment method for each of these plans, and before them one for the invoice's own plan if that isn't
-   * offered in the app. `ownInstalments`: the instalments of the invoice's own plan, if they were read.
+   * offered in the app. A plan without a description is titled by its code. `ownInstalments`: the instalments of the
+   * invoice's own plan, if they were read.
    */
   private createPlanMethods(
     plans: PaymentPlanRow[],
@@ -291,8 +293,8 @@ export class PaymentModel {
 
   /**
    * Reads the invoice again and all methods that can pay it. Then offers the payments that the user has entered before
-   * or, if there are none, the whole total by the invoice's own plan. Without such a plan nothing is filled in. If
-   * something can't be read, `stage` becomes 'failed', and the screen lets the user try again.
+   * or, if there are none, the whole total by the invoice's own plan if it has one. If any of that can't be read,
+   * `stage` becomes 'failed', and the screen lets the user try again; only the customer's credit may be missing.
    */
   async load(): Promise<void> {
     const thisLoad = ++this.latestLoad;
@@ -350,9 +352,9 @@ export class PaymentModel {
     );
 
   /**
-   * For an invoice that is being corrected: a translated text with the total that was saved. It advises the user to
-   * take or return only the difference if that was paid, and says that the payments entered now replace the earlier
-   * ones. Undefined for a new invoice.
+   * For an invoice that is being corrected: a translated text with the total from before the correction. It advises the
+   * user to take or return only the difference if that was paid, and says that the payments entered now replace the
+   * earlier ones. Undefined for a new invoice.
    */
   private get storedTotalText(): string | undefined {
     const { isStored, session } = this.props;
@@ -486,9 +488,9 @@ export class PaymentModel {
   }
 
   /**
-   * Returns a function that gives each payment line's authority code: the user's default for payments of that type. If
-   * he has none, the line gets an empty code or, in an invoice that isn't paid at once, none. Fetches the plans for
-   * that if the invoice is paid at once.
+   * Returns a function that gives each payment line's authority code: the user's default for the invoice's own plan, or
+   * else for the line's type of payment. If he has none, the line gets an empty code or, in an invoice that isn't paid
+   * at once, none. May fetch plans for that.
    */
   private async fetchAuthorityCodes(): Promise<(method: PaymentMethod) => AuthorityCode | undefined> {
     const { selectedOdemePlani, parameters } = this.props;

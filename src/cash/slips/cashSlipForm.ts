@@ -62,7 +62,8 @@ const ACCOUNT_CURRENCY = '_key_sis_doviz_cari';
 
 /**
  * Returns the states of the fields that only some kinds of slips have. Those that this slip's kind doesn't have are
- * hidden, the others required or locked as the kind says. A required amount can't be 0.
+ * hidden, the others required or locked as the kind says. A required amount can't be 0. A slip of an unknown kind has
+ * all of them.
  */
 function statesOfKind(form: Form<CashSlip>): FieldStates<CashSlip> {
   const states = statesFor(kindSpecificFields.join(' '), { shown: false });
@@ -79,7 +80,7 @@ function statesOfKind(form: Form<CashSlip>): FieldStates<CashSlip> {
 
 /**
  * Returns a copy of these states with titles that tell the two amounts apart: the cash box's and that of the account or
- * bank.
+ * bank. The amount of an expense is titled as its total.
  */
 const withAmountTitles = (form: Form<CashSlip>, states: FieldStates<CashSlip>): FieldStates<CashSlip> => {
   const amountField = states.borc?.required ? 'borc' : 'alacak';

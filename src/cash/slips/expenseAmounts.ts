@@ -47,8 +47,8 @@ function computeTaxes(
 }
 
 /**
- * Returns an expense's total and taxes, computed from its net amount and tax rates, under their field names: { alacak,
- * kdvtutari, tevkifattutari, stopajtutari }. Further decimals are cut off, not rounded. Changes nothing in `values`.
+ * Returns an expense's total and taxes, computed from its net amount and tax rates: { alacak: '120.00', kdvtutari:
+ * '20.00', … } for 100 with 20 % VAT. Further decimals are cut off, not rounded. Changes nothing in `values`.
  */
 export function computeFromNet(values: FormValues<CashSlip>, decimals: number): Partial<CashSlip> {
   const net = toBigOrZero(values.matrah);
@@ -58,8 +58,8 @@ export function computeFromNet(values: FormValues<CashSlip>, decimals: number): 
 }
 
 /**
- * Returns an expense's net amount and taxes, computed from its total and tax rates, under their field names: { matrah,
- * kdvtutari, tevkifattutari, stopajtutari }. The VAT is what the other amounts leave of the total, so that they add up
+ * Returns an expense's net amount and taxes, computed from its total and tax rates: { matrah: '100.00', kdvtutari:
+ * '20.00', … } for 120 with 20 % VAT. The VAT is what the other amounts leave of the total, so that they add up
  * exactly. Changes nothing in `values`.
  */
 export function computeFromTotal(values: FormValues<CashSlip>, decimals: number): Partial<CashSlip> {

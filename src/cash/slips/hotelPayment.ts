@@ -49,8 +49,8 @@ const amountDue = (form: Form<CashSlip>, payer: Payer | null | undefined): Big =
   toBigOrZero(totalOwed(stayAccountOf(form, payer))).times(isRefund(form) ? -1 : 1);
 
 /**
- * Returns the rates at which this payment counts for the stay, and functions that convert its amount. `given`: as
- * `LinkedFields.compute` gets it.
+ * Returns functions for this payment: its rate, and the amount that settles a debt. What is owed in the payment's own
+ * currency counts at the rate of the charges, the rest at the day's. `given`: as `LinkedFields.compute` gets it.
  */
 function ratesForPayment(form: Form<CashSlip>, given: readonly string[]): PaymentRates {
   const account = stayAccountOf(form, form.values.odemeturu);

@@ -21,7 +21,10 @@ export interface ReportContext {
   now: Date;
 }
 
-/** Returns first values that the server's template lacks, by parameter: { saat: '23:59:59' }. {} for most reports. */
+/**
+ * Returns first values for a report's parameters that replace those of the server's template: { saat: '23:59:59' }. {}
+ * for most reports.
+ */
 function initialValues(report: string, { now, fiscalPeriod, parameter }: ReportContext): Values {
   const time = formatTimeWithSeconds(now);
   /** Returns a yes-or-no setting of the company as reports expect it: 'True' or 'False'. */

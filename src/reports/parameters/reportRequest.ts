@@ -112,8 +112,8 @@ const changesForReport: Record<string, (parameters: Values) => Values> = {
 };
 
 /**
- * Returns a report's parameters as the server expects them in a request for this report. Sends nothing, and changes
- * nothing in `parameters`.
+ * Returns a report's parameters as the server expects them in a request for this report. A range of codes with only one
+ * end is sent as empty. Sends nothing itself, and changes nothing in `parameters`.
  */
 export function createRequest(report: string, parameters: Values): Values {
   const request: Values = { ...parameters, ...changesForReport[report]?.(parameters), yazdir: true };

@@ -162,9 +162,9 @@ function currentEffects({ field, effects }: ReportRule, values: Values): Effects
 }
 
 /**
- * Returns the title and choices of a field in which a custom code is chosen, such as "Stok Özel Kod 3" for
- * "_key_sis_ozelkod4": the second code is the group code, so all later ones count one less. {} if `value` names no
- * custom code.
+ * Returns the title and choices of a field in which a custom code is chosen. The second code is the group code, so all
+ * later ones count one less: "Stok Grup Kodu" for "_key_sis_ozelkod2", "Stok Özel Kod 3" for "_key_sis_ozelkod4". {} if
+ * `value` names no custom code.
  */
 function customCodeLookup(value: unknown, of: 'Stok' | 'Cari', type: 'M' | 'CHK'): FieldState {
   const number = Number(/ozelkod(\d+)$/.exec(String(value))?.[1]);
@@ -248,8 +248,8 @@ const daysInMonth = (day: unknown): number | undefined => {
 };
 
 /**
- * Returns the length of a leave, first and last day included, and the day on which work goes on: { gunaraligi: '3',
- * izindonustarihi: '2024-03-01' }. {} if a day is missing or the end is before the beginning.
+ * Returns the length of a leave, first and last day included, and the day after it, on which work goes on: {
+ * gunaraligi: '3', izindonustarihi: '2024-03-01' }. {} if a day is missing or the end is before the beginning.
  */
 function leaveValues(values: Values): Values {
   const { izinbaslangictarihi: from, izinbitistarihi: to } = values;

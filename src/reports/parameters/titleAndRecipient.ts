@@ -69,9 +69,9 @@ function onlyAccountKey(form: FormModel): unknown {
 const LIMIT_MS = 5000;
 
 /**
- * Returns the proposed address for mailing a report: that of the only account of a statement, or else of the record
- * that the report was opened for. "" if there is none, another record was chosen, or no answer came within five
- * seconds. Shows no failure.
+ * Returns the proposed address for mailing a report: that of the account that a statement is about now, or else of the
+ * record that the report was opened for, as long as that is still chosen. "" if there is none, or no answer came within
+ * five seconds. Shows no failure.
  */
 export async function fetchRecipient(form: FormModel): Promise<string> {
   const account = onlyAccountKey(form);

@@ -9,7 +9,8 @@ export const CONDENSED_PRINT = '\x1b\x0f';
 export const decodeReport = (base64: string): string => decodeBytes(fromBase64(base64), 857);
 
 /**
- * Returns a report's pages, and the text after the last one. Undefined unless `CONDENSED_PRINT` is in it exactly once.
+ * Returns a report's pages, and the text after the last one. Text before the first page is left out. Undefined unless
+ * `CONDENSED_PRINT` is in it exactly once.
  */
 function splitIntoPages(text: string): { pages: string[]; tail: string } | undefined {
   const parts = text.split(CONDENSED_PRINT);
