@@ -62,8 +62,8 @@ interface DocumentReference {
 }
 
 /**
- * Returns another document, as it is stored, with its lines. Asks the user whether to try again if there is no answer:
- * undefined if he gives up, false if the server refuses it.
+ * Reads a stored document with its lines from the server, beside the open one. Without an answer tries again, then asks
+ * the user whether to go on: undefined if he gives up. False if the server refuses, which isn't shown.
  */
 export async function fetchStoredDocument(
   context: DocumentContext,

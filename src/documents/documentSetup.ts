@@ -76,8 +76,9 @@ const isTrue = (flag: unknown) => flag === true || flag === 1 || flag === '1' ||
 const MODES: DocumentMode[] = ['New', 'Modify', 'View'];
 
 /**
- * Returns what the screen's props, the user's rights and the company's parameters make of a document. An unknown mode
- * is "View".
+ * Creates the setup of a document from the screen's props, the user's rights and the company's parameters. Without a
+ * type it is an invoice, with an unknown `mod` read-only. An order that is opened to view can be changed all the same
+ * if the user may correct the prices of shipped orders.
  */
 export function createDocumentSetup(
   props: DocumentScreenProps,
@@ -113,7 +114,7 @@ export function createDocumentSetup(
   };
 }
 
-/** Returns whether the document isn't stored yet. */
+/** Returns whether the document isn't stored yet. True for a copy, whatever its `mode`. */
 export const isNewOrCopy = ({ mode, isCopy }: DocumentSetup): boolean => mode === 'New' || isCopy;
 
 /** Returns whether the document is the material slip with the stock that a warehouse begins a fiscal period with. */
@@ -163,7 +164,10 @@ export const listFilter = (
 /** Returns the name of the field with the warehouse, in the header as in a line. */
 export const warehouseField = (setup: Pick<DocumentSetup, 'type'>) =>
   hasOnlyProducts(setup) ? '_key_sis_depo' : '_key_sis_depo_source';
-/** Returns the key of a line's warehouse, or of its document's if the line names none. */
+/**
+ * Returns the key of the line's warehouse, or of the document's if the line names none. Undefined or empty if neither
+ * does.
+ */
 export function warehouseKeyOf(
   setup: Pick<DocumentSetup, 'type'>,
   document?: Partial<AnyDocumentHeader>,
@@ -187,8 +191,8 @@ export const branchField = (setup: Pick<DocumentSetup, 'type'>) =>
   hasOnlyProducts(setup) ? '_key_sis_sube' : '_key_sis_sube_source';
 
 /**
- * Returns the lines' quantities added up by unit: 3 boxes and 5 pieces. `inMainUnit`: each product counts in its main
- * unit.
+ * Returns the lines' quantities added up by unit: { unit: 'Koli', quantity: '3' } and { unit: 'Adet', quantity: '5' }.
+ * `inMainUnit`: converts each to its product's main unit first, so that 3 boxes of 12 count as 36 pieces.
  */
 export function quantitiesByUnit(
   lines: readonly AnyDocumentLine[],
@@ -205,12 +209,14 @@ export function quantitiesByUnit(
   return [...totals].map(([unit, quantity]) => ({ unit, quantity: quantity.toFixed() }));
 }
 
-/** Returns whether the user may see prices and totals of such documents. */
+/** Returns whether the user has the right to see prices and totals of this type of document. */
 export const maySeeAmounts = (setup: DocumentSetup): boolean =>
   !setup.kind.viewAmountsRight || setup.hasRight(setup.kind.viewAmountsRight);
 
 /**
- * Returns whether the user may change discounts and costs of the whole document, and currency and taxes of its lines.
+ * Returns whether the user has the right to change discounts and costs of the whole document, and currency and taxes of
+ * its lines. Sales and purchases have separate rights, and so have discounts of single lines. Only reads rights: the
+ * document can be read-only all the same.
  */
 export function mayChangeFooters({ kind, subKind, hasRight }: DocumentSetup): boolean {
   if (!kind.changePricesRights) return true;
@@ -219,13 +225,16 @@ export function mayChangeFooters({ kind, subKind, hasRight }: DocumentSetup): bo
   return subKind?.group ? hasRight(subKind.group === 'borc' ? debit : credit) : true;
 }
 
-/** Returns whether the user may change the exchange rate of the document and of its lines. */
+/**
+ * Returns whether the user has the rights to change the exchange rate of the document and of its lines. Doesn't check
+ * whether the document is read-only.
+ */
 export const mayChangeExchangeRate = (setup: DocumentSetup): boolean =>
   mayChangeFooters(setup) && setup.hasRight('gen.sis.sis1250.06');
 
 /**
- * Returns whether the user may change unit prices and amounts. For returns that is another right than
- * `mayChangeFooters` asks for.
+ * Returns whether the user has the right to change unit prices and amounts, which sales and purchases have separately.
+ * A return to a supplier counts as a purchase here, but as a sale in `mayChangeFooters`.
  */
 export const mayChangePrices = ({
   kind,
@@ -234,7 +243,7 @@ export const mayChangePrices = ({
 }: Pick<DocumentSetup, 'kind' | 'subKind' | 'hasRight'>): boolean =>
   !kind.changePricesRights || hasRight(kind.changePricesRights[subKind?.side === 'S' ? 0 : 1]);
 
-/** Returns whether the user may change the lines' discounts. */
+/** Returns whether the user has the right to change the discounts of single lines. */
 export const mayChangeDiscounts = ({ kind, hasRight }: DocumentSetup): boolean =>
   !kind.changeDiscountsRight || hasRight(kind.changeDiscountsRight);
 
@@ -245,8 +254,8 @@ export function hasMaxLines(setup: DocumentSetup, lines: readonly unknown[]): bo
 }
 
 /**
- * Returns whether the server gives promotions to such a document: only to purchases and sales, and to invoices and
- * dispatch notes only until they are stored.
+ * Returns whether such a document can have promotions: purchases and sales can, returns and services can't. Invoices
+ * and dispatch notes only until they are stored, orders and offers also afterwards. Doesn't check the user's right.
  */
 export function canHavePromotions(setup: DocumentSetup): boolean {
   const { type, turu } = setup;
@@ -255,8 +264,8 @@ export function canHavePromotions(setup: DocumentSetup): boolean {
 }
 
 /**
- * Returns whether the company withholds income tax on such documents. Otherwise the fields and questions for it aren't
- * shown.
+ * Returns whether the company withholds income tax on such documents. True unless it has switched that off, which it
+ * can for sales, for purchases, and for orders and offers. If false, the fields and questions for it aren't shown.
  */
 export function usesWithholding(setup: DocumentSetup): boolean {
   const parameter =
@@ -273,8 +282,9 @@ export function usesWithholding(setup: DocumentSetup): boolean {
 /** The codes that say who may see a record, by group. */
 type AuthorityCodes = Record<string, { key: unknown; kodu: string; aciklama: string }[]>;
 /**
- * Returns the first authority code of the group for such a document, or for the cash slip that is made with an invoice.
- * It says who may see the record. Undefined if the group has none.
+ * Returns the authority code with which a new document begins, or with `forCashSlip` the cash slip that is made with an
+ * invoice. It says who may see the record. It is the first one in its type's group of `codes`; undefined if there is
+ * none.
  */
 export function defaultAuthorityCode(
   { type }: DocumentSetup,
@@ -291,8 +301,9 @@ export const isSale = ({ subKind }: Pick<DocumentSetup, 'subKind'>): boolean =>
   subKind?.side === 'S' && subKind.group === 'borc';
 
 /**
- * Returns what the barcode bar reads at first when goods leave, as the company has set it: a kind of code such as "S"
- * for serials, or the key of a code's definition. Undefined if it has set nothing, or goods come in.
+ * Returns what the barcode bar reads at first, as the company has set it for sales and for material slips with which
+ * goods leave: "S" for serials, or the key of a code's definition. Undefined for ordinary barcodes, and for all other
+ * documents.
  */
 export const defaultScanMode = (setup: DocumentSetup): string | undefined => {
   const goodsLeave =

@@ -7,8 +7,8 @@ import { defaultScanMode, hasMaxLines, warehouseField } from '../documentSetup';
 import type { OpenDocument } from './openDocument';
 
 /**
- * Returns what a list is opened with so that the user can select several rows. `fieldname`: the field that his
- * selection is for.
+ * Returns the props with which a list of products or services opens, so that the user can select several rows and enter
+ * their quantities. Opens nothing. `fieldname`: the field that his selection is for.
  */
 const selectionProps = (fieldname: string, targetresultkey: string) => ({
   isMultiLookup: true,
@@ -17,7 +17,10 @@ const selectionProps = (fieldname: string, targetresultkey: string) => ({
   multiLookupParameter: { fieldname: `scf_teklif_kalemi.${fieldname}`, targetresultkey, increase: true },
 });
 
-/** Opens the list of products, with stock levels of the document's warehouse, and adds what the user selects. */
+/**
+ * Opens the list of products, with stock levels of the document's warehouse, waits until it is closed, and adds the
+ * selected products to the document as lines. Adds nothing if the user leaves the list. Saves nothing.
+ */
 export async function selectProducts(document: OpenDocument): Promise<void> {
   const { setup, form, session } = document;
   const warehouse = warehouseField(setup);
@@ -30,7 +33,10 @@ export async function selectProducts(document: OpenDocument): Promise<void> {
   });
 }
 
-/** Opens the list of services and adds what the user selects. */
+/**
+ * Opens the list of services that the company sells or, for a purchase, buys; waits until it is closed, and adds the
+ * selected ones to the document as lines. Adds nothing if the user leaves the list.
+ */
 async function selectServices(document: OpenDocument): Promise<void> {
   const { type, turu } = document.setup;
   const value = serviceCardKind(type, turu);
@@ -43,7 +49,11 @@ async function selectServices(document: OpenDocument): Promise<void> {
 /** Modes of the barcode bar that read products' barcodes. */
 const CODE_MODES = ['B', 'KA.B', 'KO.B', 'PA.B'];
 
-/** Returns the buttons beside the barcode field that this user may use for this document. */
+/**
+ * Returns the buttons beside the barcode field that this user may use for this document: lists of products and
+ * services, and the screens that collect many barcodes, serials or lots. For documents with services only, at most
+ * their list.
+ */
 function entryButtons(document: OpenDocument): BarButton[] {
   const { setup, session } = document;
   const bulk = (type: 'Barkod' | 'Seri' | 'Lot', onlyForModes: string[]): BarButton => ({

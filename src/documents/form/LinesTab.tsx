@@ -47,7 +47,10 @@ const tableWithoutAmounts = designOf([
   'miktar+birim black 14 bold right 2 miktar',
 ]);
 
-/** Returns what a line comes to after its discounts, in its own currency. Includes VAT if its price does. */
+/**
+ * Returns what all pieces of a line come to after its discounts, as text in the line's own currency and not rounded.
+ * With VAT if the line's price includes it. '0' if it has no amount yet.
+ */
 function lineTotal(line: Partial<AnyDocumentLine>): string {
   const rate = toBigOrZero(line.dovizkuru);
   return divideOrZero(toBigOrZero(line.tutari), rate.gt(0) ? rate : new Big(1))

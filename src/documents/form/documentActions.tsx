@@ -34,7 +34,11 @@ import {
   transferOrderByNumber,
 } from './transfers';
 
-/** Does what an entry of the document's menu says, and returns when that is finished. */
+/**
+ * Carries out an entry of the document's menu and waits until that is finished: it shows totals by unit, applies
+ * promotions, adds returned goods or transfers other documents. Tells the user the outcome, and shows the changed
+ * header. Doesn't check his rights, and saves nothing.
+ */
 export async function runDocumentAction(document: OpenDocument, key: ActionKey): Promise<void> {
   const { context, setup, session } = document;
   if (key === 'kumulatiftoplamlar')
@@ -42,7 +46,6 @@ export async function runDocumentAction(document: OpenDocument, key: ActionKey):
       <UnitTotalsDialog lines={session.lines} close={close} />
     )));
   if (key === 'promosyonuygula') return openPromotions(document);
-  // What is taken over has to be the customer's, and his code may just have been typed.
   /** Waits until a typed account is confirmed: the lists show only what is that account's. */
   const waitForAccount = () => showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
   if (key === 'iadeurunleri') await document.returns.selectLines();
@@ -95,8 +98,9 @@ interface SelectedPromotion {
 }
 
 /**
- * Shows the promotions that fit the document, and applies the one that the user selects. If it is refused, he can
- * choose again. Waits for scanned codes first.
+ * Waits for scanned codes, then shows the promotions that fit the document and applies the one that the user selects.
+ * If it is refused, he can choose again. Tells him if none fits, or if the document is stored already: then it is too
+ * late.
  */
 export async function openPromotions(document: OpenDocument): Promise<void> {
   const { context, overview } = document;

@@ -42,7 +42,10 @@ export class DocumentForm {
   /** Names of the read-only fields on the page with the totals. */
   private readonly totalFields: string[];
 
-  /** Creates the form from the document's pages and its session. The caller shows `model`. */
+  /**
+   * Creates the form from the document's pages and the header in its session. The caller shows `model`. Sends nothing
+   * yet.
+   */
   constructor(private readonly document: OpenDocument) {
     const { pages, setup, session, app } = document;
     const headerFields = pages.filter(page => !page.tagname).flatMap(page => page.alanlar);
@@ -73,7 +76,7 @@ export class DocumentForm {
     );
   }
 
-  /** Shows the header as the session has it now. */
+  /** Shows the header as the session has it now. Doesn't ask the server. */
   refresh = (): void => this.serverFields.refresh();
 
   /** Shows the totals when they have become current, and empties them when they no longer are. */
@@ -82,8 +85,8 @@ export class DocumentForm {
   }
 
   /**
-   * Returns the session's header values as the form shows them. Totals are empty while they aren't current: the user may
-   * read them out to a customer.
+   * Returns the session's header values as the form shows them, without lines; null for those that it doesn't have.
+   * Totals are null, too, as long as they aren't current: the user may read them out to a customer.
    */
   private shownValues = (): Values => {
     const { session } = this.document;
@@ -101,7 +104,11 @@ export class DocumentForm {
     };
   };
 
-  /** Returns which header fields are shown, locked or required, and what can be chosen in them. */
+  /**
+   * Returns which header fields are shown, locked or required, and what can be chosen in them. Goes by what the user
+   * has just chosen, even if the server hasn't confirmed it. Locks all fields if only the lines' prices may be
+   * corrected.
+   */
   private fieldStates(form: Form, warehouseStates: (header: Values) => FieldStates): FieldStates {
     const { setup, session, settings, pages } = this.document;
     const header = session.document ?? {};
@@ -117,7 +124,10 @@ export class DocumentForm {
     return setup.changesOnlyPrices ? mergeFieldStates(states, lockAllExcept(pages, [])) : states;
   }
 
-  /** Returns the form's definition: its rules send what the user changes, and read the totals when he opens them. */
+  /**
+   * Returns the form's definition. By its rules each value that the user changes is sent at once, the totals are read
+   * from the server whenever he opens their page, and withholding is offered on its page.
+   */
   private createDefinition(): FormBase {
     const { document, serverFields } = this;
     const { session, context, app } = document;
@@ -168,8 +178,9 @@ export class DocumentForm {
   }
 
   /**
-   * Lets the server propose the usual rate of withheld income tax, and asks the user whether to apply it. Does nothing
-   * once that has happened, or if the document is read-only.
+   * Lets the server propose the usual rate of withheld income tax, and asks the user whether to apply it: once for an
+   * open document, also after a no. If the server doesn't answer or proposes nothing, the next call tries again.
+   * Doesn't ask for a stored document, and does nothing for a read-only one.
    */
   async offerWithholding(): Promise<void> {
     const { document, serverFields } = this;

@@ -8,8 +8,9 @@ import type { DocumentSetup } from '../documentSetup';
 import type { OpenDocument } from './openDocument';
 
 /**
- * Returns what the user may change in a document in its present state, such as approved or booked: `look` if he may only
- * view it, `lines` if he may change the lines, and why not in `messages`.
+ * Returns what the document's state, such as approved, booked or locked, leaves the user to change: `look` if he may
+ * only view it, `lines` if he may change its lines, and why not in `messages`, which the caller shows. Reads his rights
+ * to locked and approved documents, but not the one to change documents at all.
  */
 export function documentAccess(setup: DocumentSetup, document: Partial<AnyDocumentHeader>) {
   // The rules are written for rows of lists, which have keys in place of linked records.
@@ -18,8 +19,8 @@ export function documentAccess(setup: DocumentSetup, document: Partial<AnyDocume
 }
 
 /**
- * Makes an open document, or only its lines, read-only if its state doesn't allow changes, and shows why. The list that
- * it was opened from may not have known that.
+ * Makes a stored document that was just opened read-only, or only its lines, if its state doesn't allow changes, and
+ * shows the user why: it can have been approved or booked since the list was read. Does nothing for a new one.
  */
 export function applyLocks({ setup, session, app, storedKey, isReadOnly }: OpenDocument): void {
   if (!storedKey || isReadOnly || setup.changesOnlyPrices) return;
@@ -31,8 +32,8 @@ export function applyLocks({ setup, session, app, storedKey, isReadOnly }: OpenD
 }
 
 /**
- * Tells the user that a stored request was ordered already, and waits until he has read it: what he adds now isn't
- * ordered any more. Does nothing for other documents.
+ * Tells the user in a dialog that a stored request was ordered already, and waits until he has read it: what he adds
+ * now isn't ordered any more. Does nothing for other documents, or if the lines are locked.
  */
 export async function warnIfOrdered({ setup, app, storedKey, linesLocked }: OpenDocument): Promise<void> {
   const { siparisbilgi } = setup.openedRow;

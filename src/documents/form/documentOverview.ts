@@ -12,8 +12,8 @@ import { fetchPromotions, mayApplyPromotions } from '../lines/promotions';
 const DELAY_MS = 1000;
 
 /**
- * Returns the lines' total with VAT in the document's currency. Undefined if discounts, costs or withheld tax change
- * it, or a line doesn't say what it comes to.
+ * Returns the lines' total with VAT in the document's currency, not rounded. Undefined if the document has discounts,
+ * costs or withheld tax below its lines, which change it, or if the server hasn't computed a line yet.
  */
 function sumOfLines(doc: AnyDocumentHeader, lines: AnyDocumentLine[]): string | undefined {
   const isPlain = !doc.m_altlar?.length && toBigOrZero(doc.stopajyuzde).eq(0);
@@ -31,8 +31,9 @@ export interface DocumentTotal {
 }
 
 /**
- * Returns the document's present total in its own currency. Undefined without lines, if the user may not see amounts,
- * and while only the server could tell it.
+ * Returns the document's present total with VAT in its own currency: the server's or, after a change, the sum of the
+ * lines. Asks nobody. Undefined without lines, without the right to see amounts, and while only the server could tell
+ * it, as with a discount on the whole document.
  */
 export function documentTotal({ session, setup }: DocumentContext): DocumentTotal | undefined {
   const { lines, shownLines } = session;
@@ -43,8 +44,9 @@ export function documentTotal({ session, setup }: DocumentContext): DocumentTota
 }
 
 /**
- * Returns whether only the server can tell the total, for which the whole record has to be read. A user who may not see
- * amounts needs it, too, if there are discounts: he is warned if they exceed the goods.
+ * Returns whether the total isn't known here, so that the whole record has to be read for it; reads nothing itself.
+ * Also for a user who may not see amounts if there are discounts: he is warned if they exceed the goods. False without
+ * lines.
  */
 const needsTotalFromServer = (context: DocumentContext): boolean => {
   const { shownLines, footers, areTotalsCurrent } = context.session;
@@ -104,8 +106,8 @@ export class DocumentOverview {
   }
 
   /**
-   * Begins to fetch the account's addresses, if goods are sent to it and it has changed. They are there before the
-   * question before a save needs them.
+   * Begins to fetch the account's addresses, without waiting, if the document sends goods to it and another account was
+   * chosen. Shows no message; without an answer the next call tries again. Get them with `waitForAddresses`.
    */
   private requestAddresses(): void {
     const { setup, session, app } = this.context;
@@ -130,7 +132,10 @@ export class DocumentOverview {
     });
   }
 
-  /** Waits until the session has the present total, at most 3 seconds. Shows no message. */
+  /**
+   * Waits until the session has the present total, at most 3 seconds, and reads it from the server if it can't be added
+   * up here. Returns nothing: `documentTotal` has it then. Shows no message.
+   */
   async waitForTotal(): Promise<void> {
     const { session } = this.context;
     const sum = () => (needsTotalFromServer(this.context) ? session.refreshTotals() : undefined);
@@ -138,8 +143,8 @@ export class DocumentOverview {
   }
 
   /**
-   * Returns the addresses to which the account's goods can be sent. [] if none are sent, or the server doesn't answer
-   * within 3 seconds.
+   * Fetches the account's addresses, if that hasn't happened yet, and returns them. [] if the document sends no goods,
+   * as a return or service, or if the server doesn't answer within 3 seconds, which the user isn't told.
    */
   async waitForAddresses(): Promise<readonly AccountAddressRow[]> {
     this.requestAddresses();
@@ -148,8 +153,8 @@ export class DocumentOverview {
   }
 
   /**
-   * Call it whenever the session has changed. Updates the shown total, and asks the server for what is missing once
-   * nothing was entered for a second.
+   * Call it whenever the session has changed. Updates the shown total at once, and after a second without further
+   * changes asks the server for a missing total and for promotions, in the background.
    */
   update(): void {
     this.requestAddresses();
@@ -167,7 +172,10 @@ export class DocumentOverview {
     clearTimeout(this.timer);
   }
 
-  /** Fetches the total, if it is missing, and then the promotions. */
+  /**
+   * Fetches the total, if it can't be added up here, and then the promotions, and shows both. Without an answer for the
+   * total it leaves out the promotions, too; the next change tries again. Shows no message.
+   */
   private async fetchTotalAndPromotions(): Promise<void> {
     const { session } = this.context;
     if (session.state.ended || session.state.saved) return;
@@ -179,8 +187,9 @@ export class DocumentOverview {
   }
 
   /**
-   * Returns the promotions that fit the present lines and haven't been applied. Asks the server once for each state of
-   * the document. [] if it doesn't answer within 3 seconds.
+   * Returns the promotions that fit the present lines and haven't been applied. Asks the server only if the document
+   * has changed since. [] if none fits, the user may not apply any, the company doesn't want them to be offered, or
+   * there is no answer within 3 seconds.
    */
   async waitForPromotions(): Promise<readonly Promotion[]> {
     const { version } = this.context.session;
@@ -189,7 +198,11 @@ export class DocumentOverview {
     return (await isDoneWithin(this.promotionsRequest!, MAX_WAIT_MS)) ? this.promotions.get() : [];
   }
 
-  /** Fetches the promotions and shows how many there are, unless the document has changed meanwhile. */
+  /**
+   * Fetches the promotions into `promotions`, so that the screen shows how many there are, unless the document has
+   * changed meanwhile. They are [] without an answer, which isn't shown. Doesn't ask the server without lines, or if
+   * none may be offered.
+   */
   private async requestPromotions(version: string): Promise<void> {
     const { context } = this;
     const found =

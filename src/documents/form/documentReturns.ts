@@ -24,8 +24,9 @@ export class DocumentReturns {
   constructor(private readonly document: OpenDocument) {}
 
   /**
-   * Asks the user whether he wants to select what is returned from a list, and opens it. Does nothing if the document
-   * is stored or no return, or the list is open already.
+   * Asks the user whether he wants to select what is returned from the list of earlier sales or purchases, and if so
+   * opens it and adds what he selects. Doesn't ask if the document is stored, a copy or no return, or if the list is
+   * open already.
    */
   async offerSelection(): Promise<void> {
     const { setup, rebuilder, context } = this.document;
@@ -36,8 +37,8 @@ export class DocumentReturns {
   }
 
   /**
-   * Opens the list of what the document's account has bought or sold, and adds the lines that the user selects. Returns
-   * when the list is closed.
+   * Opens the list of what the document's account has bought or sold, waits until it is closed, and adds the lines that
+   * the user selects. If no account is chosen yet, tells him so and opens nothing.
    */
   async selectLines(): Promise<void> {
     const { changeQueue, context, bulkEntry } = this.document;
@@ -49,7 +50,11 @@ export class DocumentReturns {
     this.isSelecting = false;
   }
 
-  /** Adds selected lines to the document at the price of their sale, and shows how many were added. */
+  /**
+   * Adds selected lines of earlier sales or purchases to the open return, at the price that was paid then, and shows
+   * how many were added. May ask which serials or variants are returned, and at which exchange rate. The document isn't
+   * saved by that.
+   */
   async addSelected(rows: Row[]): Promise<void> {
     const { document } = this;
     this.selectedLines.push(...rows);

@@ -54,9 +54,9 @@ export class DocumentSources {
   }
 
   /**
-   * Reads all sources again. If a colleague has changed one or made another document of it, shows what has changed and
-   * asks whether to save all the same. Returns false if the user doesn't want to. A source that can't be read counts as
-   * unchanged.
+   * Reads all sources again from the server. If a colleague has changed one or made another document of it, shows what
+   * has changed and asks whether to save all the same; false if the user says no or leaves. True without asking if
+   * nothing has changed. A source that can't be read counts as unchanged.
    */
   async confirmUnchanged(): Promise<boolean> {
     const { all } = this;
@@ -76,8 +76,8 @@ export class DocumentSources {
   }
 
   /**
-   * Returns a source as its list shows it now. Undefined if it isn't there, or the server doesn't answer. Shows no
-   * message.
+   * Reads a source from the server as its list shows it now. Undefined if it was deleted, if there is no answer within
+   * 5 seconds, or without asking if the listed row had nothing that could be compared. Shows no message.
    */
   private async fetchLatestRow({ type, row, are }: DocumentSource): Promise<Row | undefined> {
     if (!hasKey(keyTextOf(row)) || !PROGRESS_FIELDS[are].some(name => name in row)) return undefined;
@@ -91,8 +91,9 @@ export class DocumentSources {
   }
 
   /**
-   * Returns what colleagues have done with a source since it was listed, as texts for the user. Undefined if nothing.
-   * What was changed in this document itself isn't told.
+   * Returns what colleagues have done with a source since it was listed, as texts for the user: made another document
+   * of it, or changed its approval, cancelled it, or changed its total. Undefined if nothing. If a stored document is
+   * being edited, only the first counts.
    */
   private describeChanges({ type, row, are }: DocumentSource, now: Row): string[] | undefined {
     const { viewAmountsRight, table } = documentKinds[type];

@@ -31,8 +31,8 @@ type RateKind = Exclude<keyof DayRates, '_key'>;
 type RateChange = readonly [currency: unknown, was: unknown, now: unknown];
 
 /**
- * Asks the user whether exchange rates shall be updated to the new date, and shows each: "$: 41,20 → 42,05". Returns
- * false without asking if none would change, or he may not change rates. Changes nothing itself.
+ * Asks the user whether exchange rates shall be updated to the new date, and shows each: "$: 41,20 → 42,05". False if
+ * he says no or leaves; also without asking if none would change or he may not change rates. Changes nothing itself.
  */
 async function confirmNewRates(
   { setup, app, ensureSession }: DocumentContext,
@@ -60,7 +60,8 @@ interface RatesBefore {
   rates: RatesByLine;
 }
 /**
- * Returns the document's present date, currency and exchange rates. Pass them to the functions below after the change.
+ * Returns the document's present date, currency and exchange rates, with those of its lines, from memory. Call it
+ * before a change, and pass the result to the functions below after it.
  */
 export function currentRates({ session }: DocumentContext): RatesBefore {
   const { document, editLogWithUnanswered, protocol } = session;
@@ -82,9 +83,10 @@ export function currentRates({ session }: DocumentContext): RatesBefore {
 }
 
 /**
- * Gives document and lines the exchange rates of a new date: a selling rate becomes the new day's selling rate. Agreed
- * rates stay, which are no rate of the old date. Does nothing if the date is the same. `mayAskUser`: asks the user
- * first, if he may change rates; after a no the old rates stay.
+ * Gives document and lines the exchange rates of the document's new date, and sends them. A selling rate becomes the
+ * new day's selling rate; a rate that isn't one of the old day's was agreed on and stays. With `mayAskUser` asks first,
+ * and after a no the old rates stay; a user who may not change rates gets the new ones without a question. Does nothing
+ * if the date is the same.
  */
 export async function updateRatesToDate(
   context: DocumentContext,
@@ -112,8 +114,9 @@ export async function updateRatesToDate(
 }
 
 /**
- * Asks whether a document with an agreed foreign currency keeps it although the new account has another one. If so,
- * restores currency and exchange rates. Does nothing without lines.
+ * Call it after the account was changed. If the document had a foreign currency that hadn't come with the previous
+ * account, and the new one has brought another, asks the user which of the two it shall have. Sends the earlier one
+ * again, with its exchange rates, unless he presses "Değişsin". Doesn't ask without lines.
  */
 export async function askWhichCurrency(context: DocumentContext, before: RatesBefore): Promise<void> {
   const { app, session } = context;
@@ -141,8 +144,9 @@ export async function askWhichCurrency(context: DocumentContext, before: RatesBe
 }
 
 /**
- * After the currency has changed, asks whether the document keeps the day's rate that the server has set, and otherwise
- * gives it the rate that was agreed before for that currency. Does nothing if there is none.
+ * Call it after the currency was changed. Asks whether the document keeps the day's exchange rate, which the server has
+ * set. Otherwise sends the rate that the document or one of its lines had in this currency before, without asking if
+ * the user may not change rates. Does nothing if there is no such rate.
  */
 export async function askWhichDocumentRate(context: DocumentContext, before: RatesBefore): Promise<void> {
   const { session } = context;
@@ -159,7 +163,10 @@ export async function askWhichDocumentRate(context: DocumentContext, before: Rat
     await callWithRetry(context, () => session.changeHeader('dovizkuru', rate));
 }
 
-/** Gives the document and its lines these exchange rates, as far as they differ. */
+/**
+ * Sends these exchange rates for the document and its lines, as far as they differ from the present ones. Doesn't ask
+ * whether to; refusals aren't shown.
+ */
 async function applyRates(context: DocumentContext, rates: RatesByLine): Promise<void> {
   const { session } = context;
   const documentRate = rates.get(undefined);
@@ -173,8 +180,8 @@ async function applyRates(context: DocumentContext, rates: RatesByLine): Promise
 }
 
 /**
- * Fetches all currencies' exchange rates of a day, by default the document's date. Without an answer the returned
- * functions find nothing.
+ * Fetches all currencies' exchange rates of a day, by default the document's date, and returns functions that find a
+ * rate among them. Without an answer asks the user whether to try again; if he gives up, they find nothing.
  */
 async function fetchRatesOfDay(context: DocumentContext, day: unknown = context.session.document?.tarih) {
   const { setup, app } = context;
@@ -199,9 +206,10 @@ async function fetchRatesOfDay(context: DocumentContext, day: unknown = context.
 }
 
 /**
- * Before sold lines are added to a return: decides about the document's exchange rate, and writes rates and prices into
- * `lines` accordingly. If the first sale had another rate, asks the user which one counts; if he may not change rates,
- * that of the sale does. `sales`: the document of each line, false if it couldn't be read.
+ * Call it before sold lines are added to a return: writes exchange rates and prices into `lines`, in place. If the
+ * first sale had another rate than the return, asks the user which one counts; the sale's if he leaves or may not
+ * change rates. Then changes the return's own rate, too. `sales`: the document of each line, false if it couldn't be
+ * read.
  */
 export async function convertToReturnRate(
   context: DocumentContext,
@@ -249,8 +257,8 @@ interface AgreedRate {
 }
 
 /**
- * Returns the exchange rate for the document's own currency, if its lines get these rates: the average, weighted by
- * their amounts, if they differ. Undefined if no line has that currency.
+ * Returns the exchange rate that the document itself gets if its lines have these rates: theirs or, if they differ, the
+ * average weighted by their amounts. Only lines in the document's currency count; undefined without one. Sends nothing.
  */
 function documentRateFor({ session }: DocumentContext, rates: RatesByLine): string | undefined {
   const lines = [...session.linesById()].flatMap(([id, line]) => {
@@ -265,9 +273,10 @@ function documentRateFor({ session }: DocumentContext, rates: RatesByLine): stri
 }
 
 /**
- * After lines of older documents were transferred, gives them the exchange rates of those back: the server has set the
- * day's rates. If they are older than the document, asks a user who may change rates whether he wants the new ones.
- * `rows`: the documents, or their lines, as their list showed them.
+ * Call it after lines of other documents were transferred: the server has given them the day's exchange rates, and this
+ * sends the agreed ones of their documents, which it reads for that. If those are older than this document, first asks
+ * whether to keep the day's rates; a user who may not change rates gets the agreed ones. `rows`: the documents, or
+ * their lines, as their list showed them.
  */
 export async function restoreAgreedRates(
   context: DocumentContext,

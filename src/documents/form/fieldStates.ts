@@ -31,7 +31,10 @@ import {
   warehouseField,
 } from '../documentSetup';
 
-/** Returns several field states as one. What a later one says of a field wins over the earlier ones. */
+/**
+ * Returns several field states as one. If two of them say the same of a field, such as `locked`, the later one wins;
+ * the rest of both stays.
+ */
 export function mergeFieldStates(...all: FieldStates[]): FieldStates {
   const merged: FieldStates = {};
   for (const one of all)
@@ -63,8 +66,9 @@ export interface DocumentSettings {
 const isAmountPage = ({ pagename }: Page): boolean => /Toplam|İndirim|Stopaj/.test(pagename);
 
 /**
- * Returns the pages of the server's template that this user gets to see, and changes their fields in place: adds the
- * subtotal, and defaults for some kinds. Call it once for each template.
+ * Returns the pages of the server's template that this user gets to see: without totals if he may not see amounts, and
+ * without withheld tax if the company has none. Changes their fields in place, adding the subtotal and some defaults,
+ * so call it only once for each template.
  */
 export function prepareDocumentPages(
   pages: Page[],
@@ -108,7 +112,10 @@ export function prepareDocumentPages(
 
 /** Fields with the account's mailboxes for electronic documents: a list of which the last entry is the selected one. */
 export const MAILBOX_FIELDS: readonly (keyof AnyDocumentHeader)[] = ['efatalias', 'eirsalias'];
-/** Returns the mailboxes to choose from, for accounts that have several. */
+/**
+ * Returns which of its mailboxes for electronic documents the user can choose, if the account has several. {}
+ * otherwise.
+ */
 const mailboxFieldStates = (doc: HeaderValues): FieldStates =>
   Object.fromEntries(
     MAILBOX_FIELDS.filter(name => doc[name]?.length > 1).map(name => [
@@ -127,8 +134,8 @@ const LOCKED_WHEN_INVOICED =
 const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
 
 /**
- * Returns whether the account can't be changed any more because of the lines: some are returned, or the company has
- * locked the account for lines taken from orders or dispatch notes.
+ * Returns whether the account can't be changed any more because of the lines: some give back what was sold, or they
+ * come from an order or dispatch note and the company locks the account then. False without lines. Shows nothing.
  */
 export function isAccountFixed(
   setup: DocumentSetup,
@@ -149,7 +156,8 @@ export function isAccountFixed(
 
 /**
  * Returns for the document's number fields how the next free number is found, which depends on branch and warehouse.
- * Numbers that the supplier gives aren't filled in.
+ * Fetches none itself. Stored documents keep their numbers, and an invoice number that the supplier gives is left to
+ * the user.
  */
 function numberFieldStates(setup: DocumentSetup, doc: HeaderValues): FieldStates {
   const { type, subKind, kind } = setup;
@@ -187,8 +195,8 @@ function numberFieldStates(setup: DocumentSetup, doc: HeaderValues): FieldStates
 }
 
 /**
- * Returns a function that finds the warehouses to choose from for a header's present branches. The target of a transfer
- * can be any warehouse of the server's template, also one that the user may not book in.
+ * Returns a function that finds the warehouses to choose from for a header: those of its branch in which the user may
+ * book. The target of a transfer can be any warehouse of the target branch, also one where he may not book.
  */
 export function warehouseFieldStates(
   setup: DocumentSetup,
@@ -212,8 +220,9 @@ export function warehouseFieldStates(
 }
 
 /**
- * Returns which header fields are shown, locked or required, and what can be chosen in them. `doc`: the header as it is
- * now.
+ * Returns which header fields are shown, locked or required, and what can be chosen in them, except for warehouses.
+ * Goes by the kind of document, the user's rights and `doc`, the header as it is now. Doesn't lock the fields of a
+ * read-only document: its form does.
  */
 export function headerFieldStates(
   setup: DocumentSetup,
@@ -293,8 +302,9 @@ interface LineAccess {
 }
 
 /**
- * Returns whether a line can't be changed because of other documents: it was ordered, comes from an order or offer, or
- * has a promotion.
+ * Returns whether a line can't be changed because of other documents, and why, as a text for the user. Locked are a
+ * request's lines once they were ordered or offered, lines that come from an offer and, depending on the company's
+ * settings, those from an order or with a promotion.
  */
 export function lineLockOf(
   setup: DocumentSetup,
@@ -317,7 +327,10 @@ export function lineLockOf(
   return offered ? { locked: true, reason: 'Tekliften gelen satır değiştirilemez.' } : { locked: false };
 }
 
-/** Returns which fields of a line are shown, locked or required for this user, and whether the whole line is locked. */
+/**
+ * Returns which fields of a line are shown, locked or required for this user, and in `locked` whether he can't change
+ * the line at all, with the `reason` to show him. Doesn't check whether the document is read-only.
+ */
 export function lineAccess(
   setup: DocumentSetup,
   line: Partial<AnyDocumentLine>,
@@ -383,7 +396,7 @@ export function lineAccess(
   return { fieldStates, ...(setup.linesLocked ? { locked: true } : lineLockOf(setup, line)) };
 }
 
-/** Returns a state that locks all fields of these pages except the `unlocked` ones. */
+/** Returns a state that locks all fields of these pages except the `unlocked` ones, which it unlocks. */
 export const lockAllExcept = (pages: Page[], unlocked: string[]): FieldStates =>
   Object.fromEntries(
     pages
@@ -406,8 +419,9 @@ export const quantityCheckParameter = ({ subKind }: Pick<DocumentSetup, 'subKind
   `scf.siparis.bekleyenmiktar${subKind?.side === 'S' ? 'satis' : 'alim'}kontrol`;
 
 /**
- * Returns warnings if the user enters more or less for a scanned order's line than is still expected, as far as the
- * company wants them. [] otherwise. They prevent nothing: the quantity is sent all the same.
+ * Returns what to warn of if the user enters more or less than is still expected, for a line that came by scanning an
+ * order. [] if the company doesn't want that, and for all other lines. The caller shows it; the quantity is sent all
+ * the same.
  */
 export function orderedQuantityWarnings(
   setup: DocumentSetup,

@@ -13,8 +13,9 @@ import type { DocumentContext } from '../documentContext';
 import { hasRef, isNewOrCopy, maySeeAmounts } from '../documentSetup';
 
 /**
- * Asks how much of a free line is free, and adds the rest as a new line at its price. Changes nothing if the user
- * leaves, or all of it is free.
+ * Asks how many pieces of a free line are free, and adds the others as a new line at the product's price: of 12 free
+ * pieces 2 stay free, and 10 are charged. Changes nothing if the user leaves, or all are free. If the free line can't
+ * be reduced, removes the new one again.
  */
 async function askForFreeQuantity(
   context: DocumentContext,
@@ -45,9 +46,9 @@ async function askForFreeQuantity(
 }
 
 /**
- * Returns a text for each line that costs nothing, such as "Ücretsiz: 3 Adet Süt"; promotional gifts are left out.
- * Warns of more than one piece in a new document: somebody may have scanned more of a free product, so the user can
- * enter how much is free. Undefined if he may not see amounts.
+ * Returns a text such as "Ücretsiz: 3 Adet Süt" for each line that costs nothing, for the question before a save.
+ * Leaves out promotional gifts. In a new document it is a warning if there is more than one piece, with a button to
+ * enter how many are free: the rest may have been scanned later. Undefined if the user may not see amounts.
  */
 export function freeLineWarnings(context: DocumentContext): RuleAnswer {
   const { setup, session } = context;

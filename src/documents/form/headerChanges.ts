@@ -27,8 +27,8 @@ const CASH_BOX = '_key_scf_kasa';
 const ACCOUNT = '_key_scf_carikart';
 
 /**
- * Asks the user what the server wants to know about a header change. Returns true only if he agrees; a notice always
- * gives true.
+ * Asks the user what the server wants to know about a header change, such as whether a payment plan's prices count.
+ * Returns true only if he agrees, false if he leaves; a notice always gives true. Sends nothing: the caller does.
  */
 async function askHeaderQuestion(
   context: DocumentContext,
@@ -44,8 +44,8 @@ async function askHeaderQuestion(
 
 /**
  * Sends a header change, asks the user what the server wants to know about it, and sends it again with his answers.
- * Shows a refusal. `isOvertaken`: returns whether the user has changed the field again; then the questions are left
- * out.
+ * Shows a refusal. Returns the last outcome, "unknown" if he gives up for lack of an answer. `isOvertaken`: returns
+ * whether he has changed the field again; then the questions are left out.
  */
 export async function sendHeaderChange(
   context: DocumentContext,
@@ -87,8 +87,9 @@ export async function sendHeaderChange(
 }
 
 /**
- * Changes the document's salesperson, after asking which lines get him, too: after "Vazgeç" none. Returns false if the
- * user leaves the question or the server refuses: then nothing has changed.
+ * Sends the document's new salesperson, after asking which lines get him, too: all, those without one or, by "Vazgeç",
+ * none. Without lines doesn't ask. An empty `key` removes him. Returns false if the user leaves the question or the
+ * change fails, of which he is told: then the old one stays.
  */
 export async function changeSalesperson(context: DocumentContext, key: unknown): Promise<boolean> {
   const { app, session } = context;
@@ -109,16 +110,16 @@ export async function changeSalesperson(context: DocumentContext, key: unknown):
   return scope ? change(scope) : false;
 }
 
-/** Returns which lines the user's answer stands for. Undefined if he has left the question. */
+/** Returns which lines the pressed button stands for. Undefined if the user has left the question. */
 const linesToUpdateFor = (answer: string | undefined): LinesToUpdate | undefined =>
   (({ Hepsi: 'tsifm_all', Tamam: 'tsifm_all', Olmayanlar: 'tsifm_empty', Vazgeç: 'tsifm_cancel' }) as const)[
     answer as 'Hepsi'
   ];
 
 /**
- * Changes the document's payment plan, after asking which lines get it (after "Vazgeç" none) and whether its prices count. Returned lines
- * keep the price of their sale. Returns false if the user leaves a question or the server refuses: then nothing has
- * changed.
+ * Sends the document's new payment plan, after asking which lines get it ("Vazgeç": none) and whether its prices count.
+ * Returned lines keep the price of their sale. An empty `key` removes it. Returns false if the user leaves a question
+ * or the change fails, of which he is told: then the old plan stays.
  */
 export async function changePaymentPlan(context: DocumentContext, key: unknown): Promise<boolean> {
   const { app, setup, session } = context;
@@ -154,8 +155,8 @@ const DEPENDENT_FIELDS: Record<string, string[]> = {
 };
 
 /**
- * Empties the cash box if it belongs to another branch than the document, or that can't be found out. The user has to
- * choose one then.
+ * Empties the document's cash box, without a message, if it belongs to another branch than the document, or the server
+ * doesn't tell. The user has to choose one before he can save.
  */
 async function removeCashBoxOfOtherBranch(context: DocumentContext): Promise<void> {
   const { session, app } = context;
@@ -177,9 +178,9 @@ export interface FieldChangeOptions {
 }
 
 /**
- * Changes a header field as the user wants it, with all that depends on it: the lines, exchange rates, the mail
- * address. Asks him where there is a choice. A change that is refused or given up leaves the old value in the session;
- * the caller shows the session's values afterwards.
+ * Sends the user's change of a header field, and then what depends on it: the lines, exchange rates, the mail address.
+ * Asks him where there is a choice, and tells him of a refusal. If the change is refused or he gives up, the old value
+ * stays in the session: the caller shows the session's values afterwards.
  */
 export async function changeHeaderField(
   context: DocumentContext,

@@ -19,14 +19,17 @@ import { currentRates, restoreAgreedRates, updateRatesToDate } from './exchangeR
 import { changeHeaderField } from './headerChanges';
 import { transferSource } from './transfers';
 
-/** Changes a header field in the name of the app: it doesn't count as a change of the user. Shows no refusal. */
+/**
+ * Changes a header field in the name of the app: it doesn't count as a change of the user. Asks nothing and shows no
+ * refusal.
+ */
 const setHeaderField = (context: DocumentContext, field: string, value: unknown) =>
   callInLiveSession(context, () => context.session.changeHeader(field, value, {}, { isAutomatic: true }));
 
 /**
- * Dates an unsaved document on the day to book on (`bookingDay`) and the present hour, an opening slip on the first day
- * of its fiscal period, and gives it the exchange rates of that day. Values that the user has typed stay. Does nothing
- * for a stored document.
+ * Sends for an unsaved document the day to book on and the present time, for an opening slip the first day of its
+ * fiscal period, and that day's exchange rates. Doesn't ask or tell the user. Does nothing for a stored document, or if
+ * he has typed the date himself.
  */
 export async function updateDateAndRates(context: DocumentContext): Promise<void> {
   const { setup, session } = context;
@@ -48,8 +51,9 @@ export async function updateDateAndRates(context: DocumentContext): Promise<void
 }
 
 /**
- * Resets what a copy must not take over from its source: its approval, a last day before the copy's own date, and its
- * promotions. The numbers are new anyway. (Forms without an editing session name such fields in `emptiedInCopy`.)
+ * Sends for a new copy what it must not take over from its source: approval state, a last day before its own date, and
+ * promotions. Doesn't ask the user. The numbers are new anyway. (Forms without an editing session name such fields in
+ * `emptiedInCopy`.)
  */
 async function resetCopy(context: DocumentContext): Promise<void> {
   const { setup, session } = context;
@@ -65,7 +69,7 @@ async function resetCopy(context: DocumentContext): Promise<void> {
 /**
  * Sends what a new document or a copy begins with, beside the server's own defaults, and transfers the lines of the
  * document that it is created from. `account` and `address`: for whom it was opened. Returns false, after telling the
- * user why, if nothing could be transferred.
+ * user why, if that document had no lines left to transfer or the server didn't answer.
  */
 export async function setInitialValues(
   context: DocumentContext,

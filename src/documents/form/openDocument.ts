@@ -82,7 +82,7 @@ const LIST_SCREENS: Partial<Record<SifType, string>> = {
   MAL: 'Scf2700',
 };
 
-/** Returns what documents need of the company's settings. */
+/** Returns what documents need of the company's settings, which the app has since the login. Asks nobody. */
 const currentSettings = (): DocumentSettings => ({
   periodStart: data.donem_baslangic_tarihi,
   mainCurrency: data.firmsInfo.anadovizkey ?? data.anadovizkey,
@@ -121,8 +121,8 @@ export class OpenDocument extends SessionRecord<
   protected readonly recoveredText = 'Yanıt gelmedi, ama belge kaydedilmiş:';
 
   /**
-   * Prepares the document; `load` opens it. `callServer` makes the calls of the editing session, `app` all others.
-   * `createTabs` returns the tabs that aren't made by the form itself.
+   * Prepares the document and sends nothing; `load` opens it. `callServer` makes the calls of the editing session,
+   * `app` all others. `createTabs` returns the tabs that aren't made by the form itself.
    */
   constructor(
     props: DocumentProps,
@@ -210,7 +210,10 @@ export class OpenDocument extends SessionRecord<
   private get givenAddress(): unknown {
     return this.setup.screenParams._key_scf_carikart_adresleri;
   }
-  /** Returns false for a draft of another account or address than the one that this document was opened for. */
+  /**
+   * Returns false for a draft of another account, address or source than the one that this document was opened for. One
+   * that was opened for no account takes drafts of any.
+   */
   protected override isDraftForThisScreen(draft: DocumentDraft): boolean {
     const { givenAccount, givenAddress } = this;
     return (
@@ -223,8 +226,9 @@ export class OpenDocument extends SessionRecord<
   // ---- opening ------------------------------------------------------------------------------------
 
   /**
-   * Opens the editing session, reads the server's template and applies locks. Returns why that failed; "left" if the
-   * user may not change the document, after telling him.
+   * Opens the editing session, reads the server's template and makes the document read-only if its state demands it.
+   * Returns undefined if it is open; else why not, as texts for the caller to show, or "left" if the user may not
+   * change the document, after telling him.
    */
   protected async openRecord(): Promise<OpenFailure> {
     const { setup, context, props } = this;
@@ -252,7 +256,10 @@ export class OpenDocument extends SessionRecord<
     return undefined;
   }
 
-  /** Returns why the stored document can no longer be changed, such as that it was cancelled. Undefined if it can. */
+  /**
+   * Returns why the stored document can no longer be changed, such as that it was cancelled, as a text for the caller
+   * to show. Undefined if it can be.
+   */
   override lockReason(document: Row): string | undefined {
     // `kilitli` says that somebody has the document open, which can be this user.
     const { kilitli } = this.session.documentAtOpen!;
@@ -262,14 +269,21 @@ export class OpenDocument extends SessionRecord<
       : undefined;
   }
 
-  /** Unlocks a new document on the server, which begins again without the draft. */
+  /**
+   * Called when the user doesn't want to restore a draft. Unlocks a new document on the server, which begins again
+   * without the draft.
+   */
   protected override async onDraftDeclined(): Promise<void> {
     const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
     if (this.setup.mode === 'New')
       await this.session.changeHeader('kilitli', 'f', params, { isAutomatic: true });
   }
 
-  /** Moves an unsaved document to the new day and its exchange rates, if the user had entered nothing before. */
+  /**
+   * Called when a new day has begun. Gives an unsaved document the new date and that day's exchange rates, without
+   * telling the user. The old date stays if he had entered something the day before, or has typed the date himself.
+   * Does nothing for a stored document.
+   */
   onNewDay = async (): Promise<void> => {
     if (!this.form || !this.draftWriter.isBegunToday) return;
     await updateDateAndRates(this.context);
@@ -277,16 +291,17 @@ export class OpenDocument extends SessionRecord<
   };
 
   /**
-   * Sends what a new document or a copy begins with. Returns false if the document that it is created from no longer
-   * exists.
+   * Sends what a new document or a copy begins with. Returns false, after telling the user, if nothing is left to
+   * transfer of the document that it is created from.
    */
   protected setInitialValues(): Promise<boolean> {
     return setInitialValues(this.context, this.givenAccount, this.givenAddress);
   }
 
   /**
-   * Creates the form and shows it. From a draft also takes what the editing session doesn't have, such as entered
-   * payments. Offers the list of sold products for a new return of a known account.
+   * Creates the form and shows it, without waiting for the user. From a draft also takes what the editing session
+   * doesn't have, such as entered payments, and gives it today's date. For a new return of a known account then asks
+   * whether to select what is returned.
    */
   protected async createForm(draft?: DocumentDraft): Promise<void> {
     const { session, context } = this;
@@ -317,8 +332,9 @@ export class OpenDocument extends SessionRecord<
   }
 
   /**
-   * Sends scanned codes to the document, or to one of its lines, and asks the user what they bring up, such as variants.
-   * Returns true if they are in, else why not. Codes that are refused one by one go back to the scan queue.
+   * Sends scanned codes to the document, or to one of its lines, and asks the user what they bring up, such as
+   * variants. Returns true if at least some are in; those that were refused go back to the scan queue with the reason.
+   * If none is in, returns why, and the caller keeps them. Saves nothing.
    */
   async enterCodes(kind: CodeKind, rows: Row[], line?: LineId): Promise<true | ScanFailure> {
     const { scanQueue, setup } = this;
@@ -348,7 +364,10 @@ export class OpenDocument extends SessionRecord<
     return isAccepted || { reason, isLoginLost, unsent };
   }
 
-  /** Adds what the user has selected in a list of products, services or, for a return, sold lines. */
+  /**
+   * Adds what the user has selected in a list of products, services or, for a return, sold lines, to the open document
+   * and highlights the last added line. Questions about them, such as for passive products, come first. Shows refusals.
+   */
   async addSelectedRows(rows: Row[], listProps?: Row): Promise<void> {
     if (listProps?.parameters?.isIade) return this.returns.addSelected(rows);
     this.overview.areLinesScanned = false;
@@ -357,13 +376,16 @@ export class OpenDocument extends SessionRecord<
     );
   }
 
-  /** Runs `add` after all changes that the user has made before, and shows meanwhile that lines are being added. */
+  /**
+   * Runs `add` after all changes that the user has made before, and returns its result. Meanwhile the info bar says
+   * that lines are being added.
+   */
   addInTurn = <T>(add: () => Promise<T>): Promise<T> =>
     showWhileSending(this.changeQueue.enqueue(nextTimestamp(), add), 'Satırlar ekleniyor ...');
 
   /**
-   * Changes the quantity that a scanned code has added, or that it counts when scans check a delivery. Returns true, or
-   * why it failed.
+   * Changes how much a scan has added to the document or, if scans check a delivery, how much it counts. `quantity`:
+   * the right one, not the difference. Returns true, or why it failed, for the caller to show.
    */
   protected override async correctQuantity(
     logEntry: ScanLogEntry,
@@ -373,14 +395,17 @@ export class OpenDocument extends SessionRecord<
     return isCorrected || super.correctQuantity(logEntry, quantity);
   }
 
-  /** Shows the header values that the server has changed. */
+  /** Shows the header values that the session has now. Doesn't ask the server. */
   override refreshHeader(): void {
     this.headerForm?.refresh();
   }
 
   // ---- drafts and rebuilding ----------------------------------------------------------------------
 
-  /** Returns what the device stores of the document beside the changes themselves. */
+  /**
+   * Returns what the device stores of the document beside the changes themselves, such as its sources, entered payments
+   * and what a check of its delivery has counted. Stores nothing.
+   */
   describeForDraft() {
     const { session, context, sources } = this;
     const { selectedLines } = this.returns;
@@ -405,8 +430,9 @@ export class OpenDocument extends SessionRecord<
   }
 
   /**
-   * Shows the user what is different after the document was built up again, or a colleague has changed it. Returns
-   * false if he wants to look at it before going on; true without asking if nothing is different.
+   * Shows the user what is different after the document was built up again, or a colleague has changed it, and asks
+   * whether to go on. Returns false if he wants to look at the document first; true without asking if nothing is
+   * different.
    */
   async confirmRebuilt(
     result: ReplayResult,
@@ -453,16 +479,16 @@ export class OpenDocument extends SessionRecord<
     this.draftWriter.save();
   }
   /**
-   * Returns false if a colleague has used or changed what the document was created from, and the user doesn't want to
-   * save it all the same.
+   * Reads again what the document was created from, and the stored document itself. If a colleague has used or changed
+   * it, asks the user whether to save all the same; false if not.
    */
   override confirmSourceUnchanged(): Promise<boolean> {
     return this.sources.confirmUnchanged();
   }
 
   /**
-   * Checks the document and lets the user confirm it and enter its payments. Returns what is sent with the save;
-   * undefined if it can't be saved now, and he knows why.
+   * Checks the document, asks the user to confirm it and, for an invoice, how it is paid. Returns what is sent with the
+   * save, {} if nothing; undefined if it can't be saved now, and he knows why. Saves nothing.
    */
   prepareSave = async (): Promise<Row | undefined> => {
     // Users rarely open the page that offers the withholding.
@@ -470,10 +496,16 @@ export class OpenDocument extends SessionRecord<
       await this.headerForm!.offerWithholding();
     return prepareSave(this.context, this.saveChecks);
   };
-  /** Saves the document, and asks what the server wants to know about it. The caller shows a refusal. */
+  /**
+   * Saves the document on the server, asks the user what the server wants to know about it, and sends his answers. The
+   * caller shows a refusal and closes the screen.
+   */
   sendSave = (prepared: Row): Promise<CallOutcome<any>> => sendSave(this.context, prepared);
 
-  /** Returns the lines of the question before a save. Waits some seconds for total, addresses and promotions. */
+  /**
+   * Returns the lines of the question before a save; the caller asks it. Waits up to 3 seconds for the total, the
+   * account's addresses and promotions, and leaves out what isn't known by then.
+   */
   override async confirmationLines(): Promise<ConfirmationLine[]> {
     const { overview, context, sources, props, returns } = this;
     const [addresses, promotions] = await Promise.all([
@@ -493,7 +525,7 @@ export class OpenDocument extends SessionRecord<
     });
   }
 
-  /** Shows why the server refused the save. */
+  /** Shows the user why the server refused the save. The document stays open. */
   override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     // The second text says what is wrong with which line.
     const [, error] = collectTexts(reply.errors);
@@ -501,7 +533,10 @@ export class OpenDocument extends SessionRecord<
     else await super.onSaveRefused(reply, reasons);
   }
 
-  /** Shows the server's messages and offers to print the document. */
+  /**
+   * Does what follows a save, before the caller closes the screen: shows the server's messages, deletes what the device
+   * has noted of card payments for the document, and asks whether to print it.
+   */
   async afterSave(_: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { context, session } = this;
     await pendingSales.deletePaymentsFor(session.document);
@@ -511,8 +546,8 @@ export class OpenDocument extends SessionRecord<
   }
 
   /**
-   * Returns a warning if money was taken for the document, or its payments are being entered. Undefined if there is
-   * nothing to lose.
+   * Returns a question for a user who leaves without saving, if money was taken for the document or its payments are
+   * being entered. The caller asks it. Undefined if there is nothing to lose, or the document is read-only.
    */
   override findLeaveWarning = async (): Promise<string | undefined> => {
     if (this.isReadOnly) return undefined;
@@ -532,12 +567,15 @@ export class OpenDocument extends SessionRecord<
     const screen = LIST_SCREENS[this.setup.type];
     return screen ? [screen, 'net'] : undefined;
   }
-  /** Returns the header values by which a new document is recognised in its list. */
+  /** Returns the header values by which a new document is recognised in its list: kind, date and account. */
   searchValues(): Partial<AnyDocumentHeader> {
     const { tarih, _key_scf_carikart } = this.session.document!;
     return { turu: this.setup.turu, tarih, _key_scf_carikart };
   }
-  /** Returns the header fields that were changed, with their present values. */
+  /**
+   * Returns the header fields that were changed since the document was opened, with their present values. {} if only
+   * lines were.
+   */
   changedValues(): Row {
     const { editLog, protocol } = this.session;
     const fields = editLog.steps
@@ -546,7 +584,10 @@ export class OpenDocument extends SessionRecord<
     return Object.fromEntries(fields.map(name => [name, headerValue(this.session, name)]));
   }
 
-  /** Returns number, time, total and account: "FT000012 · 31.12.2026 17:30 · 120,00 TL · Yılmaz Ltd". */
+  /**
+   * Returns number, time, total and account, by which the user recognises a document: "FT000012 · 31.12.2026 17:30 ·
+   * 120,00 TL · Yılmaz Ltd". Leaves out what isn't known, and the total if he may not see it.
+   */
   describeFound(found: Partial<AnyDocumentRow & AnyDocumentHeader>): string {
     const { fisno, belgeno2, _cdate, net, dovizturu = '', _key_scf_carikart: account } = found;
     const total =
@@ -554,7 +595,10 @@ export class OpenDocument extends SessionRecord<
     return [fisno, belgeno2, formatDayAndTime(_cdate), total, account?.unvan].filter(Boolean).join(' · ');
   }
 
-  /** Tells the user that the document was saved although there was no answer, and lets him open it. */
+  /**
+   * Tells the user that the document was saved although there was no answer, and waits until he has read it. If he
+   * wants that, opens it read-only and waits until it is closed.
+   */
   override async showRecoveredRecord(found: Row, { session, period }: SentRecord): Promise<void> {
     const { setup, app } = this;
     await pendingSales.deletePaymentsFor({ _key: session, belgeno2: found.belgeno2 });

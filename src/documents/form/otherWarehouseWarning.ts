@@ -20,9 +20,9 @@ const isOrdered = (line: AnyDocumentLine): boolean =>
   (hasRef(line._key_scf_siparis_kalemi) || hasRef(line._key_scf_teklif_kalemi));
 
 /**
- * Warns if ordered products would leave another warehouse than the user's own: an order brings the warehouse along that
- * it was entered with. The user can have his own entered. Returns undefined if he has chosen the warehouse himself, and
- * for other documents than invoices and dispatch notes.
+ * Returns a warning for the question before a save if ordered products would leave another warehouse than the user's
+ * own: an order brings the warehouse along that it was entered with. Its button enters his own. Undefined if he has
+ * chosen the warehouse himself or has none, and for other documents than invoices and dispatch notes.
  */
 export function otherWarehouseWarning({
   setup,

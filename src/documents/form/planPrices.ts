@@ -19,7 +19,7 @@ import {
   warehouseField,
 } from '../documentSetup';
 
-/** Returns the header fields that decide about prices, beside the payment plan. */
+/** Returns the names of the header fields that decide about prices, beside the payment plan. */
 const priceRelevantFields = (setup: DocumentSetup): string[] => [
   '_key_scf_carikart',
   'tarih',
@@ -31,8 +31,9 @@ const priceRelevantFields = (setup: DocumentSetup): string[] => [
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
 
 /**
- * Returns the document's lines as the server would price them with another payment plan, in the same order. Enters them
- * into a document that is never saved. Undefined if that failed. Shows no message.
+ * Returns the document's lines as the server would price them with another payment plan, in the same order. For that it
+ * enters them into a second document, which is never saved; the open one stays as it is. Undefined without an answer or
+ * if a line is refused, which isn't shown.
  */
 async function fetchLinesWithPlan(
   { setup, session, app }: DocumentContext,
@@ -86,8 +87,8 @@ const isSameApartFromPrice = (line: AnyDocumentLine, now: AnyDocumentLine) =>
 
 /**
  * Asks the user whether the lines shall get the prices of a payment plan, and shows the old and new total if he may see
- * it. Returns false without asking if he may not change prices, or none would change. Undefined if he leaves the
- * question. Changes nothing itself.
+ * it. False if he says no; also without asking if he may not change prices, or none would change. Undefined if he
+ * leaves. If the server doesn't tell the new prices, asks without them. Changes nothing itself.
  */
 export async function confirmPlanPrices(
   context: DocumentContext,

@@ -74,8 +74,9 @@ function accountName(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Warns if a new invoice or dispatch note would leave the stock of another branch than the user's: an order brings its
- * own branch along.
+ * Returns a warning with the branch's name if a new invoice or dispatch note for a sale would take its goods from
+ * another branch than the user's: an order brings its own branch along. False if not. For a stored one only if its
+ * branch was changed.
  */
 function otherBranchWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session, app } = document;
@@ -91,21 +92,25 @@ function otherBranchWarning(document: DocumentToConfirm): RuleAnswer {
   );
 }
 
-/** Returns between which of the company's warehouses the goods move: "Merkez → Şube". Nothing for other documents. */
+/** Returns between which of the company's warehouses the goods move: "Merkez → Şube". Undefined for other documents. */
 function warehousesOfTransfer(document: DocumentToConfirm): RuleAnswer {
   const target = shownValueOf(document, '_key_sis_depo_dest');
   return large(target && `${shownValueOf(document, warehouseField(document.setup))} → ${target}`);
 }
 
-/** Returns the document's total in large letters. Nothing if the user may not see it, or it isn't known in time. */
+/**
+ * Returns the document's total with VAT in its own currency, in large letters. Undefined if the user may not see it, or
+ * it isn't known in time.
+ */
 function grandTotal(document: DocumentToConfirm): RuleAnswer {
   const sum = documentTotal(document);
   return large(sum && `${formatNumber(sum.net, 2)} ${sum.currency}`.trim(), 'Genel Toplam');
 }
 
 /**
- * Returns to which of the account's addresses the goods are sent, if it has several, and warns of orders that name
- * another one, or that can't be read within 3 seconds.
+ * Returns to which of the account's addresses the goods are sent; undefined if it has only one. Reads the orders that
+ * the document was created from, and warns of those that name another address, or if there is no answer within 3
+ * seconds.
  */
 async function deliveryAddress({
   setup,
@@ -139,8 +144,8 @@ async function deliveryAddress({
 }
 
 /**
- * Returns rate and amount of the withheld income tax. Warns if the rate is 0 although tax should be withheld: the
- * seller would be paid all of it.
+ * Returns rate and amount of the withheld income tax, the amount only if the user may see it; undefined if there is
+ * none. A rate of 0 is a warning if tax should be withheld: the seller would be paid all of it.
  */
 function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfirm): RuleAnswer {
   const { stopajyuzde, stopajtutari } = session.document!;
@@ -152,8 +157,9 @@ function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfir
 }
 
 /**
- * Returns a text for each discount and cost of the whole document. Warns of discounts, which also count for lines that
- * were added after them, and of costs without VAT; the user can have the lines' rate entered if they all have the same.
+ * Returns a text for each discount and cost of the whole document. Discounts are warnings, as they also count for lines
+ * that were added after them, and so are costs without VAT: a button there sets the lines' VAT rate if all have the
+ * same.
  */
 function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -175,8 +181,8 @@ function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Warns if the total was fixed to an amount and something was added since, or the document is a copy: whatever is added
- * is free then. The user can have the discount removed.
+ * Warns if a discount fixes the total to an amount and something was added after it, or the document is a copy:
+ * whatever is added is free then. A button removes the discount, if the user may change discounts. Undefined otherwise.
  */
 function fixedTotalWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -195,7 +201,10 @@ function fixedTotalWarning(document: DocumentToConfirm): RuleAnswer {
   return warning(text, mayChangeFooters(setup) ? { text: 'İndirimi Kaldır', apply } : undefined);
 }
 
-/** Returns from which day's document a copy has its prices, if that isn't its own day. */
+/**
+ * Returns from which day's document a copy has its prices. Nothing if that is its own day, it isn't a copy, or the user
+ * may not see amounts.
+ */
 function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
   const { tarih } = setup.openedRow;
   const isPriced = setup.kind.changePricesRights && setup.subKind?.side && maySeeAmounts(setup);
@@ -203,7 +212,10 @@ function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
   return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [formatDay(tarih)] });
 }
 
-/** Warns of offers that the document is created from and that held only until an earlier day. */
+/**
+ * Returns a warning for each last day of offers that the document is created from, if that is before the document's
+ * date. [] if all still hold.
+ */
 function expiredOfferWarnings({ session, sources }: DocumentToConfirm): RuleAnswer {
   const date = String(session.document!.tarih ?? '').slice(0, 10);
   const lastDays = sources.map(
@@ -215,8 +227,9 @@ function expiredOfferWarnings({ session, sources }: DocumentToConfirm): RuleAnsw
 }
 
 /**
- * Warns of goods that the account has returned and no invoice has credited yet, if the document bills dispatch notes.
- * Reads them from the server, and also warns if that fails.
+ * Warns if the account has returned goods for which it has got no invoice yet, with their number and, if the user may
+ * see it, their amount. Only for a new document that bills dispatch notes. Reads them from the server, and also warns
+ * if there is no answer.
  */
 async function uncreditedReturnsWarning(document: DocumentToConfirm): Promise<RuleAnswer> {
   const { setup, session } = document;
@@ -239,8 +252,8 @@ async function uncreditedReturnsWarning(document: DocumentToConfirm): Promise<Ru
 }
 
 /**
- * Warns if a discount on the whole document is more than its lines: it was given for an order of which only a part is
- * here. The user can have it removed.
+ * Warns if discounts on the whole document have brought its total below 0: they were given for an order of which only a
+ * part is here. A button removes the largest, if the user may change discounts. Undefined otherwise.
  */
 function negativeTotalWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -255,8 +268,8 @@ function negativeTotalWarning(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns the name of the payment plan if the customer pays later. Undefined if he pays at once: only then money gets
- * into a cash box.
+ * Returns the name of the document's payment plan if the customer pays later. Undefined if he pays at once or there is
+ * no plan: only then money gets into a cash box.
  */
 function paidLaterPlan({ session }: DocumentToConfirm): string | undefined {
   const plan = session.document!._key_scf_odeme_plani || {};
@@ -264,8 +277,8 @@ function paidLaterPlan({ session }: DocumentToConfirm): string | undefined {
 }
 
 /**
- * Warns if a new cash invoice or retail sale won't be booked into a cash box: because of its payment plan, or because
- * account and plan are missing.
+ * Warns if a new cash invoice or retail sale won't be booked into a cash box: because its payment plan is for later, or
+ * because a retail sale has no account or plan. Nothing for other documents.
  */
 function notInCashBoxWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup } = document;
@@ -280,8 +293,8 @@ function notInCashBoxWarning(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Warns of products without their serial numbers on a cash invoice: a payment terminal takes the money before the
- * server could refuse them.
+ * Warns of products on a cash invoice that lack serial numbers: a payment terminal takes the money before the server
+ * could refuse them. Leaves out lines from dispatch notes. False for other documents.
  */
 function missingSerialsOnCashInvoice({ setup, session }: DocumentToConfirm): RuleAnswer {
   return (
@@ -290,7 +303,10 @@ function missingSerialsOnCashInvoice({ setup, session }: DocumentToConfirm): Rul
   );
 }
 
-/** Warns of lines of a stored order that have less than was shipped of them: the order would count as finished. */
+/**
+ * Returns a warning for each line of a stored order whose quantity is below what was shipped of it: the order would
+ * count as finished. False for other documents.
+ */
 const belowShippedWarnings = ({ setup, session }: DocumentToConfirm): RuleAnswer =>
   setup.type === 'SIP' &&
   !isNewOrCopy(setup) &&

@@ -118,7 +118,7 @@ const MENUS: Record<SifType, ActionItem[]> = {
   TLP: [unitTotalsAction],
 };
 
-/** Returns the entries of the document's menu that this user may use with this document. */
+/** Returns the entries of the document's menu that this user may use with this document. [] if there are none. */
 export const documentActions = (setup: DocumentSetup): ActionItem[] =>
   MENUS[setup.type].filter(({ key, right }) => {
     if (key === 'irsaliyeno_gir' && setup.mode !== 'New') return false;
@@ -138,8 +138,10 @@ interface SourceList {
 }
 
 /**
- * Returns the list from which a menu entry lets the user select: only rows that can still be transferred, of the same
- * side (purchases or sales) and of the document's account. Undefined if the entry transfers nothing from a list.
+ * Returns the list from which a menu entry lets the user select what to transfer; opens nothing. It has accepted
+ * orders, offers and requests of which something is left, or dispatch notes without an invoice: only those of the
+ * document's side (purchases or sales) and account, or of all accounts while none is chosen. Undefined if the entry
+ * doesn't transfer from a list.
  */
 export function sourceListFor(
   setup: DocumentSetup,
@@ -210,7 +212,8 @@ export function sourceListFor(
 
 /**
  * Fetches the dispatch notes of goods that the document's customer has returned, or the company to its supplier, and
- * that no invoice has credited. [] if there are none. Undefined without an answer, which isn't shown.
+ * that no invoice has credited. [] if there are none, or no account is chosen. Undefined without an answer within 3
+ * seconds, which isn't shown.
  */
 export async function fetchUncreditedReturns({
   setup,
@@ -234,7 +237,10 @@ export async function fetchUncreditedReturns({
   return rowsOf<DispatchNoteRow>(outcome)?.filter(row => !cancelledRefusal(row));
 }
 
-/** Returns why nothing can be transferred into this kind of invoice. Undefined if something can. */
+/**
+ * Returns why this menu entry can't transfer anything into this kind of invoice, as a text for the user. Undefined if
+ * it can. Shows nothing.
+ */
 function transferRefusal({ subKind }: DocumentSetup, key: ActionKey): string | undefined {
   if (key.startsWith('siparis') && key !== 'siparisbarkod' && subKind?.priceDifference)
     return 'Fiyat Farkı faturalarına sipariş aktarılamaz.';
@@ -244,8 +250,9 @@ function transferRefusal({ subKind }: DocumentSetup, key: ActionKey): string | u
 }
 
 /**
- * Lets the user select documents or lines in their list, transfers them and restores their exchange rates. Shows what
- * was added or refused. Returns the selected rows; [] if none were selected or transferred.
+ * Opens the list of documents or lines, waits until the user has selected some, and transfers their lines into the open
+ * document, at the exchange rates of theirs. Shows what was added or refused. Returns the selected rows, also if some
+ * were refused; [] if he selects none or the whole transfer fails. Saves nothing.
  */
 export async function selectAndTransfer(context: DocumentContext, key: ActionKey): Promise<AnyDocumentRow[]> {
   const { setup, session, app } = context;
@@ -283,8 +290,8 @@ export async function selectAndTransfer(context: DocumentContext, key: ActionKey
 }
 
 /**
- * If the user has selected the very dispatch note that he is editing, offers to delete its present lines, one after the
- * other: they would be there twice.
+ * If the user has selected the very dispatch note that he is editing, asks for each of its lines whether to delete the
+ * present one, as it would be there twice. Does nothing for other selections.
  */
 async function offerToDeleteOwnLines(
   { setup, session, app }: DocumentContext,
@@ -302,8 +309,9 @@ async function offerToDeleteOwnLines(
 }
 
 /**
- * Sends the keys of documents or lines whose lines are to be added, and takes over the answer. Sends them again, but
- * never twice, if there was no answer. The caller shows errors: of several documents some can be in all the same.
+ * Sends the keys of documents or lines whose lines are to be added to the open document, and takes over the answer.
+ * Without an answer tries again, but never adds them twice. The caller shows errors, also after "done": of several
+ * documents some can be refused.
  */
 export async function sendTransfer(
   context: DocumentContext,
@@ -318,13 +326,16 @@ export async function sendTransfer(
   );
 }
 
-/** Returns what the server says of documents that it didn't transfer. [] if there is nothing. */
+/**
+ * Returns what the server says of documents that it didn't transfer. [] if it has transferred all, or there was no
+ * answer.
+ */
 const partialErrorsIn = (outcome: CallOutcome<any>): string[] =>
   outcome.state === 'unknown' ? [] : collectTexts(outcome.reply.errors);
 
 /**
- * Transfers documents or lines and shows the user what wasn't transferred. Returns the server's answer; undefined if it
- * was refused or there was none.
+ * Transfers documents or lines into the open document and shows the user what wasn't transferred. Returns the server's
+ * answer, which can contain errors for some of them; undefined if all was refused or there was no answer.
  */
 async function transferAndShowErrors(
   context: DocumentContext,
@@ -338,8 +349,8 @@ async function transferAndShowErrors(
 }
 
 /**
- * Transfers the lines of the document that a new one is created from. Returns false if nothing was transferred, after
- * telling the user why: a colleague was faster, or there is no connection.
+ * Transfers all lines of the document that a new one is created from, without asking. Returns false if the document is
+ * still empty then, after telling the user why in a dialog: a colleague was faster, or there is no connection.
  */
 export async function transferSource(
   context: DocumentContext,
@@ -367,8 +378,9 @@ export const orderNumberTitle = (setup: DocumentSetup): string =>
   'Sipariş Fiş & Belge Numarası';
 
 /**
- * Returns the order with this number, as its list shows it, in an array. [] if there is none, several have it, or the
- * server doesn't answer. `fields`: where to look for the number; by default what the company has set.
+ * Finds the order with this number on the server, and returns it as its list shows it, in an array. [] if there is
+ * none, several have it, or there is no answer, which isn't shown. `fields`: where to look for the number; by default
+ * what the company has set.
  */
 async function fetchOrderByNumber(
   { setup, app }: DocumentContext,
@@ -384,8 +396,8 @@ async function fetchOrderByNumber(
 }
 
 /**
- * Returns true, after telling the user, if an order has delivery slips: its goods are transferred from those, or they
- * would leave twice. Returns false for an unknown order, and if the document is a delivery slip.
+ * Returns true, after telling the user, if an order has delivery slips: its goods have to be transferred from those, or
+ * they would leave twice. False for an order without, for [], and if the open document is a delivery slip itself.
  */
 function refuseIfOnDeliverySlip({ setup, app }: DocumentContext, [order]: OrderRow[]): boolean {
   const why = order && setup.type !== 'TSL' && deliverySlipRefusal(order);
@@ -393,8 +405,8 @@ function refuseIfOnDeliverySlip({ setup, app }: DocumentContext, [order]: OrderR
   return !!why;
 }
 /**
- * Returns the order with this key, as its list shows it, in an array; [] if it can't be read. Undefined, after telling
- * the user, if its delivery slips have to be transferred instead.
+ * Reads the order with this key from the server, and returns it as its list shows it, in an array; [] if it can't be
+ * read. Undefined, after telling the user, if its delivery slips have to be transferred instead. Transfers nothing.
  */
 export async function fetchTransferableOrder(
   context: DocumentContext,
@@ -405,9 +417,9 @@ export async function fetchTransferableOrder(
 }
 
 /**
- * Transfers the order whose number the user has typed, and restores its exchange rates. Shows what happened. Each
- * number works once for an open document: `transferredNumbers` has the earlier ones. Returns the order as listed
- * before, [] if it wasn't transferred or can't be read.
+ * Transfers the order with the number that the user has typed, at its own exchange rates, and shows what happened. Adds
+ * the number to `transferredNumbers`, and refuses one that is there already. Returns the order as its list showed it
+ * before; [] if it wasn't transferred or couldn't be read.
  */
 export async function transferOrderByNumber(
   context: DocumentContext,
@@ -432,6 +444,9 @@ export async function transferOrderByNumber(
   return orders;
 }
 
-/** Enters the number of the dispatch note that an invoice belongs to. */
+/**
+ * Sends the number of the dispatch note that an invoice belongs to, as if the user had typed it into the header. Shows
+ * a refusal.
+ */
 export const setDispatchNoteNumber = (context: DocumentContext, number: string) =>
   changeHeaderField(context, 'irsaliyeno', number);

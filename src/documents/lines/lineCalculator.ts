@@ -5,11 +5,6 @@ import type { Row } from '@/framework/session/editingSession';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 import { type DocumentSetup, hasOnlyProducts, isParameterOff } from '../documentSetup';
 
-/**
- * What a line comes to, reckoned on the device. No screen needs it yet: the server answers each change with the sums, and
- * its figures count.
- */
-
 const ZERO = new Big(0);
 const HUNDRED = new Big(100);
 
