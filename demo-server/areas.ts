@@ -1,4 +1,4 @@
-/** Every folder here with an index.ts is an area; nothing else names it. */
+/** Finds the areas of the demo company: each folder here that has an index.ts. Nothing else names them. */
 import { globSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -11,13 +11,19 @@ const addArea = (file: string, module: { area?: Area }) => {
   areasByFolder.set(basename(dirname(file)), module.area);
 };
 
-/** Once, before the first io. Tests under jest can't wait while they load: there `require` has it done by now. */
+/**
+ * Loads all areas. Await it before the first `createErp`. Under jest they are loaded together with this file, as tests
+ * can't wait there.
+ */
 export async function loadAreas(): Promise<void> {
   if (!areasByFolder.size) for (const file of files) addArea(file, await import(pathToFileURL(file).href));
 }
 if (typeof require === 'function') for (const file of files) addArea(file, require(file));
 
-/** In the order of their rows: what an area refers to stands before it. */
+/**
+ * Returns the areas, each after those that it depends on, because its rows refer to theirs. Throws if one of them isn't
+ * there.
+ */
 export function areasInOrder(): Area[] {
   const ordered = new Set<Area>();
   const add = (name: string, requiredBy: string) => {

@@ -1,8 +1,12 @@
-/** Balances and movements follow from the stored documents; nothing here is stored itself. */
+/** Balances and movements. They are computed from the stored documents and never stored themselves. */
 import { type CallContext, type Db, decimal, type Row } from './core.ts';
 import { keyOf } from './json.ts';
 
-/** "bcs_banka_fisi.m_kalemler": every line is a booking and takes what it lacks from its document. */
+/**
+ * Returns the bookings that a table's documents make, without cancelled ones. `source` is a table, or a table and its
+ * lines ("bcs_banka_fisi.m_kalemler"): then each line is a booking, and takes the columns that it lacks from its
+ * document.
+ */
 export function bookingsFrom(db: Db, source: string): Row[] {
   const [table, lines] = source.split('.');
   return db
@@ -20,7 +24,10 @@ export function bookingsFrom(db: Db, source: string): Row[] {
     );
 }
 
-/** Tells whether a row lies in the period that a call is made in; some ask for all periods. */
+/**
+ * Returns a filter for rows of the fiscal period that a call names. It accepts all rows if the call asks for all
+ * periods, or if there is no such period.
+ */
 export function periodFilter({ params, donem_kodu }: Row, db: Db): (row: Row) => boolean {
   const period = params?.__tumdonemler
     ? undefined
@@ -28,14 +35,18 @@ export function periodFilter({ params, donem_kodu }: Row, db: Db): (row: Row) =>
   return row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi);
 }
 
+/** Returns what a booking adds to a balance: positive if the account owes more. */
 export const debitMinusCredit = (row: Row) => Number(row.borc) - Number(row.alacak);
-/** The two columns in which lists show a balance. */
+/**
+ * Returns the two columns in which lists show a balance: its amount, always positive, and "(B)" for debit, "(A)" for
+ * credit or "" for none.
+ */
 export const balanceColumns = (balance: number) => ({
   bakiye: decimal(Math.abs(balance).toFixed(2)),
   ba: balance > 0.004 ? '(B)' : balance < -0.004 ? '(A)' : '',
 });
 
-/** The records of a table, each with what its bookings add up to. */
+/** Returns the records of a table, each with its balance and the sums of its bookings in a ledger. */
 export function recordsWithBalances(table: string, ledger: string, ctx: CallContext): Row[] {
   const byRecord = Map.groupBy(ctx.ledger(ledger), row => row[`_key_${table}`]);
   return ctx.db.table(table).map(record => {
@@ -51,7 +62,10 @@ export function recordsWithBalances(table: string, ledger: string, ctx: CallCont
   });
 }
 
-/** Bookings as lists show them: the last one first, each with the balance after it. `whose` tells balances apart. */
+/**
+ * Returns the bookings of the call's fiscal period, the last one first, each with the balance after it. Earlier periods
+ * count in the balance. `ownerOf`: bookings with different results are added up separately.
+ */
 export function withRunningBalance(
   rows: Row[],
   args: Row,
@@ -71,7 +85,9 @@ export function withRunningBalance(
     .reverse();
 }
 
-/** The bookings of one record, or of all. */
+/**
+ * Returns the bookings of the record that `args.params._key` names, or of all records, as `withRunningBalance` does.
+ */
 export function movementsOf(table: string, ledger: string, args: Row, ctx: CallContext): Row[] {
   const wanted = keyOf(args.params?._key);
   const recordOf = (row: Row) => row[`_key_${table}`];

@@ -1,7 +1,7 @@
 /**
- * What a column is, its name says: title, kind and options of the names that many tables share.
- * A line is "name  Title  kind"; the kind is left out where the name tells it (see `kindOf`).
- * Options are written "A=Aktif|P=Pasif"; "telefon", "eposta", "note", "numeric:0", "check" and the like stand for themselves.
+ * What columns are called and what they hold. A line is "name  Title  kind". Without a kind it follows from the name (see `kindFromName`).
+ * Kinds are choices ("A=Aktif|P=Pasif") and the widgets of form fields, such as "telefon", "eposta", "note", "check" or "numeric:0" with its
+ * number of decimals.
  */
 import type { ColumnSource, Row } from './core.ts';
 
@@ -195,8 +195,8 @@ nuv_bayi                 Bayi                  kodu unvan
 `;
 
 /**
- * What a list row takes from the records it refers to: the first path whose beginning the row has, or a function.
- * Only the rows that are shown, and the fields that are filtered or sorted by, are worked out.
+ * What a list row takes from linked records: the first path that begins with a column of the row, or a function. Only
+ * rows that are shown, and columns that are filtered or sorted by, are worked out.
  */
 export const joinedColumns: Record<string, ColumnSource[]> = {
   carikartkodu: ['_key_scf_carikart.carikartkodu'],
@@ -223,15 +223,20 @@ export const joinedColumns: Record<string, ColumnSource[]> = {
   ),
 };
 
-/** Areas share names: each one's ways are tried before those that were there. */
+/** Adds sources of columns. They are tried before those that were there, as areas use the same names. */
 export const addJoinedColumns = (more: Record<string, ColumnSource[]>) => {
   for (const [name, ways] of Object.entries(more))
     joinedColumns[name] = [...ways, ...(joinedColumns[name] ?? [])];
 };
 
 type ColumnInfo = { title: string; kind?: string };
-type LookupInfo = { title: string; codeColumn: string; furtherColumns: string[] };
+type LookupInfo = {
+  title: string /** The column that a lookup shows in its field. */;
+  codeColumn: string /** Columns that it shows beside that. */;
+  furtherColumns: string[];
+};
 
+/** Returns the cells of each line; two spaces or more separate them. */
 const parseTable = (text: string) =>
   text
     .trim()
@@ -240,12 +245,16 @@ const parseTable = (text: string) =>
 
 const columnInfos = new Map<string, ColumnInfo>();
 const lookupInfos = new Map<string, LookupInfo>();
-/** Modules call their columns alike and mean different things: a word holds in its own modules first. */
+/**
+ * Adds titles and kinds of columns, a line for each. They count in these modules first ("scf", "ote"), as modules give
+ * one name different meanings.
+ */
 export const addColumnTitles = (text: string, modules: string[] = []) => {
   for (const [name, title, kind] of parseTable(text))
     for (const scope of ['', ...modules.map(module => `${module}.`)])
       columnInfos.set(scope + name, { title: title!, kind });
 };
+/** Adds how tables are looked up, a line for each: table, title, columns. */
 export const addLookups = (text: string) => {
   for (const [table, title, fields] of parseTable(text)) {
     const [shown, ...furtherColumns] = fields!.split(' ');
@@ -255,9 +264,10 @@ export const addLookups = (text: string) => {
 addColumnTitles(commonTitles);
 addLookups(commonLookups);
 
+/** Returns how a table is looked up. Undefined if no area says so. */
 export const lookupInfoOf = (table: string): LookupInfo | undefined => lookupInfos.get(table);
 
-/** References whose table isn't in their name. */
+/** Tables whose links have another name. */
 const irregularTables: Record<string, string> = {
   scf_kasa: 'scf_kasakart',
   ote_acenta: 'ote_acente',
@@ -266,7 +276,10 @@ const irregularTables: Record<string, string> = {
   sis_sehir: 'sis_sehirler',
 };
 
-/** `_key_sis_depo_source` and `_key_sis_doviz10` belong to the longest table name they begin with. */
+/**
+ * Returns the table that a column links to: the longest existing one with which its name begins. "_key_sis_depo_source"
+ * gives "sis_depo".
+ */
 export function tableOfReference(reference: string, exists: (table: string) => boolean): string {
   const name = reference.replace(/^_key_/, '').replace(/\d+$/, '');
   const parts = name.split('_');
@@ -281,9 +294,12 @@ export function tableOfReference(reference: string, exists: (table: string) => b
 const amountNames =
   /(tutar|tutari|fiyat\d*|fiyati|miktar|miktari|oran|orani|kuru?\d?|borc|alacak|bakiye|toplam|net|indirim\d?|stok|limiti?|gun|sure)$/;
 
-/** A word may stand for one table only: "scf_serilot.turu". "fiyat3" is the third "fiyat". */
+/**
+ * Returns a column's title and kind. What is said of a single table wins ("scf_serilot.turu"), "fiyat3" is the third
+ * "fiyat", and an unknown column gets both from its name.
+ */
 export function columnInfoOf(column: string, table = ''): Required<ColumnInfo> {
-  // A contact person's columns stand on the line with "m_" before them, some that are joined with "__".
+  // Lines have the columns of a contact person with "m_" before them, and some joined columns begin with "__".
   const name = column.replace(/^(m_|__)/, '');
   const [, stem, number] = /^(.*?)(\d*)$/.exec(name)!;
   const word =
@@ -295,11 +311,13 @@ export function columnInfoOf(column: string, table = ''): Required<ColumnInfo> {
   return { title, kind: general?.kind ?? kindFromName(name) };
 }
 
+/** Returns a title made from a column's name: "son_tarih" gives "Son tarih". */
 const readableName = (name: string) =>
   (name.startsWith('_key_') ? name.slice(1) : name.replace(/_+/g, ' ').trim()).replace(/^./, c =>
     c.toLocaleUpperCase('tr'),
   );
 
+/** Returns a column's kind by its name: 'lookup', 'date', 'time', 'telefon', 'numeric' or 'text'. */
 function kindFromName(name: string): string {
   if (name.startsWith('_key_')) return 'lookup';
   if (/tarihi?\d?$/.test(name)) return 'date';
@@ -308,7 +326,7 @@ function kindFromName(name: string): string {
   return amountNames.test(name) ? 'numeric' : 'text';
 }
 
-/** "A=Açık|K=Kapalı" */
+/** Returns value and text of each choice in a kind such as "A=Açık|K=Kapalı"; [] for other kinds. */
 export const parseChoices = (kind: string): [letter: string, word: string][] =>
   kind.includes('=')
     ? kind.split('|').map(choice => {
@@ -317,10 +335,10 @@ export const parseChoices = (kind: string): [letter: string, word: string][] =>
       })
     : [];
 
-/** The word for a letter that a column keeps. */
+/** Returns the text of the choice that a row's column holds; '' if it is none. */
 export const choiceTextOf = (table: string, column: string, row: Row): string =>
   parseChoices(columnInfoOf(column, table).kind).find(([letter]) => letter === row[column])?.[1] ?? '';
 
-/** What a column's letters mean in this table alone. */
+/** Returns value and text of the choices that a column has in this table only; [] if they are the usual ones. */
 export const choicesOfColumn = (table: string, column: string) =>
   parseChoices(columnInfos.get(`${table}.${column}`)?.kind ?? '');

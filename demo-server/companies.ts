@@ -1,62 +1,70 @@
 /**
- * How the two companies are set up. They differ wherever real ones do: what holds in the first only because of its keys, or because
- * a user's own branch is also the first of the list, shows in the second. Customers, goods and people are the same, so whatever is
- * done in one can be done in the other.
+ * How the two demo companies are set up. They differ wherever real companies do, so that tests in the second one find what works in the
+ * first one by chance only: because of its keys, or because a user's branch is also the first of the list. Customers, products and users
+ * are the same, so whatever is tested in one company can be tested in the other.
  */
 import type { Row } from './core.ts';
 
 const CURRENCY_NAMES = ['lira', 'dollar', 'euro', 'pound'] as const;
 export type CurrencyName = (typeof CURRENCY_NAMES)[number];
 
-/** Where somebody works, by the codes of warehouses; usually wherever his role does, beginning with the company's oldest. */
+/**
+ * Where a user works, by warehouse codes. Usually that is wherever his role works, beginning with the company's oldest
+ * warehouse.
+ */
 interface Workplace {
-  /** '' is nobody's own. */
+  /** The warehouse with which his documents begin; '' is none. */
   ownWarehouse?: string;
+  /** The only warehouse that he can use. */
   onlyWarehouse?: string;
-  /** How many pieces are there isn't told to him. */
+  /** He isn't told how many pieces are in the warehouses. */
   hidesQuantities?: true;
 }
 
 interface CompanySetup {
   name: string;
-  /** Its records have later keys than this, but for a few. */
+  /** The record keys that the company gives out begin after this one. */
   lastKeyBefore: bigint;
-  /** Those few, by their codes. */
+  /** Keys of single records that don't follow the others, by the records' codes. */
   fixedKeys: Record<string, bigint>;
   currencyKeys: Record<CurrencyName, bigint>;
-  /** What its people call the main currency. */
+  /** What the company's lists call its main currency. */
   mainCurrencyName: string;
-  /** With their warehouses, from the oldest on. */
+  /** Branches with the names of their warehouses, the oldest first. */
   branches: [code: string, name: string, warehouses: string[]][];
-  /** The month with which its books begin. */
+  /** The month in which its fiscal years begin: 1 to 12. */
   firstMonthOfYear: number;
+  /** By user name. Who is missing works wherever his role does. */
   workplaces: Record<string, Workplace>;
-  /** A user's own cash box. */
+  /** Code of the cash box that is proposed to its users. */
   defaultCashBox: string;
-  /** Payment plans that are offered where a sale is paid. */
+  /** Payment plans that can be chosen where a sale is paid, by their names. */
   paymentPlansForSales: RegExp;
-  /** Whether that day's rates are known at that time. */
+  /** Returns whether the exchange rates of a day are published at this time of the day ("09:00"). */
   hasRates(day: string, time: string): boolean;
-  /** Goods that are sold out. */
+  /** Products without stock, by their codes. */
   soldOut: RegExp;
-  /** Goods whose price is asked for. */
+  /** Products without a price, by their codes: the user has to enter it. */
   withoutPrice: RegExp;
-  /** Goods and dishes on offer. */
+  /** Products on special offer, by their codes. */
   onSpecialOffer: RegExp;
+  /** Dishes that are cheaper at certain hours, by their names. */
   inHappyHour: RegExp;
-  /** Whether the first price list has its VAT in it. */
+  /** Whether the prices of the first price list include VAT. */
   pricesIncludeVat: boolean;
-  /** Goods are sent to its other branches, too, by people who don't work there. */
+  /** Whether goods can also be sent to branches in which the user doesn't work. */
   canSendToAnyBranch: boolean;
-  /** Form descriptions name branches, warehouses and fixed lists, but leave it to the client to fill them in. */
+  /** Whether form templates leave it to the app to fill the choices of branches, warehouses and fixed lists. */
   leavesOutChoices: boolean;
-  /** Fields that have to be filled, and those that nobody types into, besides the usual ones. */
+  /** Fields that are mandatory besides the usual ones, as "table.field". */
   mandatoryFields: string[];
+  /** Fields that can't be edited besides the usual ones, as "table.field". */
   readOnlyFields: string[];
+  /** Company parameters that differ from the usual ones. */
   parameters: Record<string, string | number>;
-  /** Titles of its own reports, by the standard ones that they stand for. */
+  /** Titles of its own reports, by the codes of the standard reports that they replace. */
   reportTitles: Record<string, string>;
-  /** Rights that its roles don't hold, and calls that it refuses them. */
+  /** Rights that a role doesn't have here, and methods that are refused to it, although it has them elsewhere. */
   refusedByRole: Record<string, RegExp>;
 }
 
@@ -93,7 +101,9 @@ const firstCompany: CompanySetup = {
 
 const CITIES =
   'Adana Ankara Antalya Bursa Denizli Eskişehir Gaziantep Isparta İstanbul İzmir Kayseri Konya Muğla Şanlıurfa Van';
-/** A chain: the oldest branches aren't the first of any list, and each has warehouses of the same names. */
+/**
+ * A chain of shops: its oldest branches aren't the first ones of any list, and all have warehouses of the same names.
+ */
 const branchNumbers = [50, 17, 2, ...Array.from({ length: 60 }, (_, i) => i + 1)];
 const createBranch = (n: number): CompanySetup['branches'][number] => {
   const code = String(n).padStart(3, '0');
@@ -125,7 +135,7 @@ const secondCompany: CompanySetup = {
   },
   defaultCashBox: 'K02',
   paymentPlansForSales: /NAKIT|KREDİ KARTI/,
-  // On Sundays nobody publishes any, on other days not before nine.
+  // There are none on Sundays, and on other days none before nine o'clock.
   hasRates: (day, time) => new Date(`${day}T12:00`).getDay() !== 0 && time >= '09:00',
   soldOut: /^(KRT-01[05]|GDA-03[03]|HRD-04[48])$/,
   withoutPrice: /^(KRT-012|GDA-028|HRD-050)$/,
@@ -218,8 +228,11 @@ const secondCompany: CompanySetup = {
 };
 
 const companies = [firstCompany, secondCompany];
+/** Returns the setup of company 1 or 2. */
 export const companyOf = ({ company }: { company: number }): CompanySetup => companies[company - 1]!;
+/** Returns whether this company refuses a right or a method to a role that usually has it. */
 export const isRefusedToRole = (db: { company: number }, role: string, rightOrMethod: string): boolean =>
   !!companyOf(db).refusedByRole[role]?.test(rightOrMethod);
+/** Returns where a user works; {} if it is wherever his role does. */
 export const workplaceOf = (db: { company: number }, user: Row): Workplace =>
   companyOf(db).workplaces[user.kullaniciadi] ?? {};

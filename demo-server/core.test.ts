@@ -1,4 +1,4 @@
-/** What an area gets for a few lines of declaration. */
+/** An area gets tables, lists, templates, a menu and balances from a few lines. */
 import type { Area, Row } from './core.ts';
 import { createErp } from './erp.ts';
 

@@ -1,4 +1,4 @@
-/** The running ERP: two companies, the logins, the clock and the log. Knows nothing of HTTP. */
+/** The running ERP: two companies, the logins, the clock, and the log of calls. server.ts adds HTTP. */
 import { methods as names } from '../src/core/methods.ts';
 import { areasInOrder } from './areas.ts';
 import { isRefusedToRole } from './companies.ts';
@@ -25,7 +25,7 @@ import { dictionary } from './system/dictionary.ts';
 import { parameters, resetParameters, setParameters } from './system/parameters.ts';
 import { addRights, mayCall } from './system/rights.ts';
 
-/** What others let the company in with stands in no log. */
+/** Fields that the log doesn't show. */
 const SECRETS = ['password', 'ys_kullanicisifre', 'gy_appsecretkey', 'gy_restoransecretkey'];
 const withoutSecrets = (sent: any) =>
   sent && typeof sent === 'object' && SECRETS.some(name => name in sent)
@@ -43,27 +43,35 @@ function prepareAreas() {
   return combineAreas(areas);
 }
 let prepared: ReturnType<typeof prepareAreas> | undefined;
-/** Companies as they were founded, for the next time. */
+/** The companies as they were on their first day, so that the next ones are quickly made. */
 const snapshots = new Map<
   number,
   { day: string; keys: ReturnType<typeof createKeyIndex>; tables: Db['tables'] }
 >();
-/** Lists go by these, whatever was there first. */
+/** Tables that are sorted by a column, whatever was added first. */
 const SORT_COLUMNS = { sis_sube: 'subekodu', sis_depo: 'depokodu', scf_kasakart: 'kasakartkodu' };
 
+/**
+ * Creates an ERP with two companies, without HTTP. The second one is filled when a call needs it, because most tests
+ * never do.
+ */
 export function createErp() {
   prepared ??= prepareAreas();
   const core = prepared;
   const logins = createLogins();
   const faults = createFaults();
-  /** How far its time is ahead of this machine's. */
+  /** How far its clock is ahead of this machine's, in milliseconds. */
   let clockOffset = 0;
   let replyVariants: readonly ReplyVariant[] = [];
+  /** Returns the logged calls, the oldest first. `method` may have "*" for anything. */
   let calls: LoggedCall[] = [];
+  /**
+   * Returns what calls have asked for and the demo server doesn't have, such as "field renk", and errors in its code.
+   */
   let unknownNames = new Set<string>();
   const now = () => new Date(Date.now() + clockOffset);
 
-  /** People are the same in both companies. */
+  /** Creates a company as on its first day. `users`: those of the first company, as both have the same. */
   function createCompany(company: number, users?: Row[]): Db {
     const day = dayOf(now());
     const snapshot = snapshots.get(company);
@@ -75,7 +83,7 @@ export function createErp() {
     core.seed(db);
     for (const [table, code] of Object.entries(SORT_COLUMNS))
       db.table(table).sort((a, b) => a[code].localeCompare(b[code], 'tr', { numeric: true }));
-    // Nothing that was there before anybody came may look as if it had just been entered.
+    // Invented rows must not look as if somebody had entered them today.
     for (const row of [...db.tables.values()].flat())
       if (String(row._cdate).startsWith(day)) row._cdate = `${db.day(-1)} 18:00:00`;
     snapshots.set(company, structuredClone(state));
@@ -83,7 +91,6 @@ export function createErp() {
   }
   let first = createCompany(1);
   let second: Db | undefined;
-  /** The second is founded when somebody looks at it: most tests never do. */
   const bothCompanies = (): [Db, Db] => {
     second ??= createCompany(2, first.table('sis_kullanici'));
     return [first, second];
@@ -112,6 +119,7 @@ export function createErp() {
     return ctx;
   }
 
+  /** Answers a call that may be a login. Throws a `ReplyError` if it is refused. */
   function run(method: string, args: Row, login?: Login): Reply {
     if (method === 'login') return logins.login(first, args);
     if (!login) return { code: 401, msg: 'INVALID_SESSION' };
@@ -132,6 +140,10 @@ export function createErp() {
     get firstCompany(): Db {
       return first;
     },
+    /**
+     * Answers a call as the server does, and never throws: a refusal has its code and reason in the reply. Doesn't log
+     * it.
+     */
     answerCall(method: string, args: Row): Reply {
       const login = logins.find(args.session_id);
       let reply: Reply;
@@ -144,10 +156,11 @@ export function createErp() {
         }
         reply = error instanceof ReplyError ? error.reply : { code: 500, msg: String(error) };
       }
-      // The real server gives its codes now as a number, now as a text.
+      // The real server sends its codes as numbers or as texts.
       const code = reply.code ?? 200;
       return { msg: '', ...reply, code: method.length % 2 ? String(code) : code };
     },
+    /** Adds a call to the log, without passwords. */
     logCall(method: string, args: Row, code: unknown) {
       const { session_id, password, parola, parolaeski, parolatekrar, ...shown } = args;
       const user = logins.find(session_id)?.user.kullaniciadi ?? args.username ?? '';
@@ -155,12 +168,13 @@ export function createErp() {
       calls.push({ method, args: shown, code, user });
       if (calls.length > 5000) calls = calls.slice(-4000);
     },
-    /** An answer as it goes over the wire. */
+    /** Returns a reply as the text that the server sends, spelled as `replyVariants` say. */
     serializeReply: (reply: Reply): string =>
       replyVariants.length ? writeJson(reply, createReplacer(replyVariants)) : writeJson(reply),
     removeLogin: (id: unknown) => logins.remove(String(id)),
     calls: (method?: string) => calls.filter(call => matchesMethod(method, call.method)),
     unknownNames: () => [...unknownNames],
+    /** Changes the running server. `ServerSettings` has all that can be set. */
     set(settings: ServerSettings) {
       if (settings.clearSettings) {
         faults.clear();

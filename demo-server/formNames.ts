@@ -1,4 +1,4 @@
-/** What a form has, and what its declaration names without a function. */
+/** Tells a `NameChecker` which names a form has, and which ones its definition uses without a function. */
 import type { FormModel } from '@/framework/form/formModel';
 import { type FieldDefinition, valueName } from '@/framework/form/template';
 import type { FormBase, LineFormDefinition } from '@/framework/form/types';
@@ -6,14 +6,18 @@ import { fieldsInDesign } from '@/framework/rows/rowDesign';
 import { screenCodeOf } from '@/ui/lookup/lookup';
 import type { NameChecker } from './nameChecker.ts';
 
-/** Of all fields, also those that aren't shown. */
+/** Returns the names of all fields outside of lines, hidden ones included. */
 export const fieldNames = ({ template }: FormModel): string[] =>
   template.flatMap(page => (page.tagname ? [] : page.alanlar)).map(field => field.fieldname);
 
+/** Returns the keys of the buttons that a form's rules react to. */
 export const buttonsWithRules = ({ rules = [] }: FormBase): string[] =>
   rules.flatMap(({ on }) => on).flatMap(on => (on.startsWith('press:') ? on.slice('press:'.length) : []));
 
-/** To be asked once more when the form has been filled: lines and remembered values come with that. */
+/**
+ * Tells `names` which fields, lines and buttons a form has. Call it again after the form was filled: lines and
+ * remembered values add names.
+ */
 export function addFormNames(names: NameChecker, form: FormModel): void {
   const { def, template, record, values, linesFields } = form;
   const { code, tabs = [], menuActions = [], buttons = [], saveChecks = [] } = def;
@@ -37,6 +41,7 @@ export function addFormNames(names: NameChecker, form: FormModel): void {
   names.addExisting('the buttons', [...own, ...checked, ...fields.map(valueName)]);
 }
 
+/** Tells `names` which columns and buttons a form's definition names. */
 export function useNamesOfDefinition(names: NameChecker, def: FormBase): void {
   const { code, tabs = [], leadingFields = [], keptForNextLine = [], components } = def as LineFormDefinition;
   names.addUsed(`${code}'s record`, [...leadingFields, ...keptForNextLine], code);
@@ -48,11 +53,14 @@ export function useNamesOfDefinition(names: NameChecker, def: FormBase): void {
       code,
     );
   }
-  // Forms share rules, so one of them has the button. Drawn parts have others.
+  // Forms share rules, so it is enough if one of them has the button. Components have buttons that aren't known here.
   if (!components) names.addUsed('the buttons', buttonsWithRules(def), code);
 }
 
-/** Where a lookup finds its records, and by what: looks change each part of it. `columnsOf` knows every list. */
+/**
+ * Tells `names` which columns a lookup field uses of its list. `columnsOf` returns the columns of a list, or undefined
+ * for an unknown screen, which is then reported.
+ */
 export function useNamesOfLookup(
   names: NameChecker,
   code: string,

@@ -1,4 +1,4 @@
-/** The guide's example of an area passes, word for word, the checks that the guide names for it. */
+/** Checks that the example in docs/guide.md works word for word, by the same checks that the guide names. */
 import { execFileSync } from 'node:child_process';
 import { globSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';

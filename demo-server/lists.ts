@@ -1,9 +1,12 @@
-/** The list screens by code, each with its method without "_listele". */
+/** Which table each list shows. */
 import type { Area } from './core.ts';
 
+/** The table that each list shows, by the list's code; or a method, as "scf_fatura_listele_ayrintili". */
 export const listTables: Record<string, string> = {};
 
-/** A form's list has the code before it: "scf2190" shows what "scf2191" changes. An area names those that differ. */
+/**
+ * Adds the lists of all areas to `listTables`. A form "scf2191" has a list "scf2190", unless its area says otherwise.
+ */
 export function registerLists(areas: Area[]): void {
   for (const { forms = {} } of areas)
     for (const [code, form] of Object.entries(forms))
@@ -11,7 +14,7 @@ export function registerLists(areas: Area[]): void {
   for (const area of areas) Object.assign(listTables, area.lists);
 }
 
-/** The method behind a screen code; a line list's name has more behind "_listele". */
+/** Returns the method of a list's code. Undefined if there is no such list. */
 export const methodOfList = (code: string): string | undefined => {
   const name = listTables[code.toLowerCase()];
   return name && (name.includes('_listele_') ? name : `${name}_listele`);

@@ -1,6 +1,6 @@
 /**
- * Definitions whose functions tell which names they read and set. To the compiler rows, records and values are `any`:
- * a misspelt name reads as "nothing there", and what is set under it goes nowhere.
+ * Checks the names of fields in the app's definitions. Many rows and values are `any` to the compiler: a misspelt name reads as undefined,
+ * and what is stored under it is lost. Definitions are therefore replaced by ones that note which names their functions read and set.
  */
 import type { CallOutcome } from '@/core/webservice';
 import { FormModel } from '@/framework/form/formModel';
@@ -10,57 +10,66 @@ import type { Row } from './core.ts';
 const isRecord = (value: unknown): value is Row =>
   !!value && typeof value === 'object' && [Object.prototype, null].includes(Object.getPrototypeOf(value));
 
-/** What is drawn, and what has no functions. */
+/** Parts of a definition that are drawn, or have no functions. */
 const UNWATCHED_PARTS = ['components', 'controls', 'headers', 'footer', 'design', 'card'];
-/** Functions that answer with further parts of a definition. */
+/** Parts whose functions return further parts of a definition. */
 const PARTS_THAT_RETURN_PARTS = ['rowMenu', 'reports', 'addMenu', 'toolbar', 'record'];
 
-/** Names that only the client's own screens know: what one hands over, another takes. */
+/** Scope of names that only the app's own screens know: what one screen hands to another. */
 export const HANDED_OVER = 'what is handed over';
-/** For names that were read in the source, where nothing says whose they are. */
+/** Scope of names that were found in the source text, where nothing says whose they are. */
 export const ANYWHERE = 'any other place';
 export const SERVER_REPLIES = "the server's replies";
 
-/** What stands behind a noted value. */
+/** The original of each watched value. */
 const originals = new WeakMap<object, Row>();
 const originalOf = (value: any) => originals.get(value) ?? value;
 
+/**
+ * Compares the names that definitions read and set with those that exist. A name belongs to a scope, such as "Scf1101's
+ * values".
+ */
 export class NameChecker {
-  /** What there is, by whose it is. */
+  /** Names that exist, by scope. */
   private readonly existing = new Map<string, Set<string>>();
   private readonly used = new Map<string, [whose: string, name: string, at: string]>();
-  /** Which screens share a function: not each of them has all that it looks at. */
+  /** The screens that share a function: not each of them has all that it reads. */
   private readonly screensOfFunction = new Map<string, Set<string>>();
 
+  /** Notes names that exist in a scope. */
   addExisting(scope: string, names: Iterable<string>): void {
     const all = this.existing.get(scope) ?? new Set();
     this.existing.set(scope, all);
     for (const name of names) all.add(name);
   }
 
+  /** Notes names that are used in a scope. `place` says where, for the report. */
   addUsed(scope: string, names: Iterable<string>, place: string): void {
     for (const name of names) this.used.set([scope, name, place].join('|'), [scope, name, place]);
   }
 
-  /** Every name in what the server has answered. */
+  /** Notes every name in a reply of the server as existing. */
   addReply(reply: unknown): void {
     if (Array.isArray(reply)) for (const one of reply) this.addReply(one);
     else if (isRecord(reply)) {
       this.addExisting(SERVER_REPLIES, Object.keys(reply));
-      // Screen templates.
+      // A field of a template.
       if (typeof reply.fieldname === 'string') this.addExisting(SERVER_REPLIES, [valueName(reply.fieldname)]);
       for (const one of Object.values(reply)) this.addReply(one);
     }
   }
 
-  /** What was used and isn't there. `isAlone`: the name stands nowhere else in the source. */
+  /**
+   * Returns a line for each name that is used and doesn't exist; [] if all do. `occursOnce` returns whether a name
+   * occurs only once in the source.
+   */
   describeMissing(occursOnce: (name: string) => boolean): string[] {
     const has = (whose: string, name: string) => this.existing.get(whose)?.has(name);
     const isThere = ([whose, name]: [string, string, string]) => {
       if (has(whose, name)) return true;
       if (whose === HANDED_OVER || whose === ANYWHERE) return has(SERVER_REPLIES, name) || !occursOnce(name);
       if ((this.screensOfFunction.get(whose)?.size ?? 0) > 1) return has(SERVER_REPLIES, name);
-      // What a form remembers, mostly beside the field of that name, and what it tells the server besides.
+      // Names such as "$proje" and "__kur" are values that a form remembers or sends without having such a field.
       return /^(\$|__)/.test(name) && (has(whose, name.slice(1)) || !occursOnce(name));
     };
     return [...this.used.values()]
@@ -68,7 +77,7 @@ export class NameChecker {
       .map(([whose, name, at]) => `${at}: no "${name}" in ${whose.split('\n')[0]}`);
   }
 
-  /** Tells of each name that is read and isn't there. What stands within is a record of its own. */
+  /** Returns a copy of a value that notes each name that is read of it and isn't there. */
   private watchReads<T>(given: T, scope: string, place: string): T {
     if (Array.isArray(given)) return given.map(one => this.watchReads(one, scope, place)) as T;
     const value = originalOf(given);
@@ -85,6 +94,7 @@ export class NameChecker {
     return noted as T;
   }
 
+  /** Returns a form that notes which values, lines and parameters are read of it. */
   private watchForm(form: FormModel, place: string): FormModel {
     const { code } = form.def;
     const parts: Record<string, () => unknown> = {
@@ -110,7 +120,10 @@ export class NameChecker {
     });
   }
 
-  /** What a function of a definition is given, by what it looks like. */
+  /**
+   * Returns what a function of a definition is given so that reads of it are noted. Recognizes forms, list contexts and
+   * app services by their fields.
+   */
   private watchArgument(given: unknown, scope: string, place: string): unknown {
     if (Array.isArray(given)) return given.map(one => this.watchArgument(one, scope, place));
     if (given instanceof FormModel) return this.watchForm(given, place);
@@ -139,7 +152,7 @@ export class NameChecker {
           ...others,
           ...(this.watchReads({ props, parameters }, HANDED_OVER, place) as object),
         },
-        // The engine looks at more than a definition does.
+        // The list's own functions get the original values: they read more than definitions do.
         ...Object.fromEntries(
           tools.map(([name, run]) => [name, (...args: unknown[]) => run(...args.map(originalOf))]),
         ),
@@ -152,7 +165,7 @@ export class NameChecker {
     return this.watchReads(value, scope, place);
   }
 
-  /** What a rule answers. */
+  /** Notes the names that a rule sets, and returns its patch. */
   private checkPatch(
     { set = {}, lines = {}, newLineValues = {}, later, ...more }: Row,
     code: string,
@@ -182,10 +195,11 @@ export class NameChecker {
     };
   }
 
+  /** Notes the names in what a function of a definition returns, and returns it. */
   private checkResult(answer: any, code: string, path: string[], place: string, given: unknown): unknown {
     const [part, last] = [path[0]!, path.at(-1)!];
     if (PARTS_THAT_RETURN_PARTS.includes(last)) return this.watchDefinition(answer, code, path);
-    // Lines that a tab starts with, or takes from elsewhere.
+    // These are lines, for a new record or taken from another one.
     if (part === 'tabs' && Array.isArray(answer))
       this.addUsed(SERVER_REPLIES, answer.filter(isRecord).flatMap(Object.keys), place);
     if (!isRecord(answer)) return answer;
@@ -200,7 +214,10 @@ export class NameChecker {
     return answer;
   }
 
-  /** The same definition, noted. `way` leads to a part of it. */
+  /**
+   * Returns a definition that behaves like the given one and notes the names that its functions read and set. `path`
+   * leads to the part that is given.
+   */
   watchDefinition(part: any, code: string, path: string[] = []): any {
     if (Array.isArray(part))
       return part.map((one, i) =>
@@ -212,7 +229,7 @@ export class NameChecker {
       const screens = this.screensOfFunction.get(scope) ?? new Set();
       this.screensOfFunction.set(scope, screens.add(code.replace('Functional', '')));
       return (...args: unknown[]) => {
-        // Pages are changed in place.
+        // `adaptPages` changes its pages in place, so it gets the original ones.
         const noted = args.map((one, i) =>
           path[0] === 'adaptPages' && !i ? one : this.watchArgument(one, scope, place),
         );

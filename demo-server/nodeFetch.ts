@@ -3,6 +3,10 @@ import { request } from 'node:http';
 
 type Options = { method?: string; headers?: Record<string, string>; body?: string; signal?: AbortSignal };
 
+/**
+ * A `fetch` that really sends. Tests that talk to the demo server over HTTP use it, because jest-expo replaces `fetch`
+ * by a dummy.
+ */
 export const nodeFetch = ((url: string, { method = 'GET', headers, body, signal }: Options = {}) =>
   new Promise((resolve, reject) => {
     const sent = request(url, { method, headers, signal }, response => {

@@ -1,4 +1,4 @@
-/** Lists as the client opens them, for tests that take in all of them. */
+/** Opens lists as the app does, for tests of all lists. */
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fetchCompanies, openCompany } from '@/core/login';
@@ -8,7 +8,7 @@ import type { ListDefinition } from '@/framework/list/types';
 import { allowedTabs, loadTabDefinition, parseScreenParams } from '@/framework/list/useList';
 import type { Row } from './core.ts';
 
-/** The app knows its screens, and is logged in to the company. */
+/** Registers the app's screens and logs it in to the first company. */
 export async function logInWithScreens(screens: Map<string, () => any>): Promise<void> {
   registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
   const companies = (await fetchCompanies())!;
@@ -21,20 +21,26 @@ const examples: ScreenExamples = Object.assign(
   ...globSync('src/**/examples.ts').map(file => require(resolve(file)).examples),
 );
 
-/** What a screen that belongs to a record is opened with; `rows` reads those of a table. */
+/**
+ * Returns what a screen that belongs to a record is opened with; {} if it needs nothing. `rowsOf` returns a table's
+ * rows.
+ */
 export function exampleParams(name: string, rowsOf: (table: string) => Row[]): Row {
   const { row: table, where = () => true, props } = examples[name] ?? {};
   const data = table && rowsOf(table).find(where);
   return { ...(data && { data }), ...(typeof props === 'function' ? props(data) : props) };
 }
 
-/** Until nothing is on its way: the demo company answers at once. */
+/** Waits until a list has nothing left to load. */
 export async function untilLoaded(list: ListModel): Promise<void> {
   do await new Promise(setImmediate);
   while (list.state.phase === 'first' || list.state.nextPage === 'loading' || list.state.isRefreshing);
 }
 
-/** Each tab of a list, with its rows. */
+/**
+ * Opens a list as the app does, and returns one model for each of its tabs after their rows are loaded. A list without
+ * tabs gives one model.
+ */
 export async function openListTabs(
   name: string,
   def: ListDefinition<any, any>,

@@ -1,7 +1,8 @@
-/** Filters, search, sorts and paging of every list. */
+/** Filters, searches, sorts and pages the rows of every list. */
 import { writeJson } from './json.ts';
 
 export type Row = Record<string, any>;
+/** Returns a row's column, also one that the row takes from a linked record. */
 type ReadCell = (row: Row, field: string) => unknown;
 type Condition = (row: Row) => boolean;
 
@@ -18,7 +19,7 @@ const plainLetters: Record<string, string> = {
   û: 'u',
 };
 
-/** Turkish letters, accents and case alike: "ISPARTA", "ısparta" and "isparta" are one word. */
+/** Returns a text without accents, Turkish letters and capitals: "ISPARTA", "ısparta" and "isparta" give the same. */
 export const normalizeText = (value: unknown): string =>
   String(value ?? '')
     .toLocaleLowerCase('tr')
@@ -29,7 +30,7 @@ const isEmpty = (v: unknown) =>
   v === undefined || v === null || v === '' || (Array.isArray(v) && v.length === 0);
 const looksNumeric = (v: unknown) =>
   typeof v === 'number' || typeof v === 'bigint' || (typeof v === 'string' && /^-?\d+([.,]\d+)?$/.test(v));
-/** A decimal as a whole number of ten places, since a double can't hold 20 digits. */
+/** Returns a decimal as an integer with ten more digits, because a number can't hold 20 digits. */
 function scaledInteger(value: unknown): bigint {
   const [whole, part = ''] = String(value).replace(',', '.').split('.');
   return BigInt(whole + part.slice(0, 10).padEnd(10, '0'));
@@ -37,6 +38,7 @@ function scaledInteger(value: unknown): bigint {
 const isNumber = (v: unknown) => typeof v !== 'string' || /^-?\d+[.,]\d+$/.test(v);
 const datePattern = /^\d{4}-\d{1,2}-\d{1,2}/;
 
+/** Returns a typed date as "2026-03-01": of "1.3.2026" or "2026-3-1". Returns other texts unchanged. */
 function normalizeDate(value: unknown): string {
   const [, y, m, d, rest] =
     /^(\d{4})-(\d{1,2})-(\d{1,2})(.*)$/.exec(
@@ -48,13 +50,17 @@ function normalizeDate(value: unknown): string {
   return y ? `${y}-${m!.padStart(2, '0')}-${d!.padStart(2, '0')}${rest}` : String(value);
 }
 
+/** Returns 0 if two texts differ only in case or accents. */
 const compareIgnoringCase = (a: unknown, b: unknown) =>
   normalizeText(a) === normalizeText(b) ? 0 : compareTexts(a, b);
 const compareTexts = (a: unknown, b: unknown) =>
   collator.compare(String(a), String(b)) || (String(a) < String(b) ? -1 : 1);
 
+/**
+ * Compares a column with a value as numbers, dates or texts, by what the column holds. Texts of digits are codes:
+ * "0012" isn't "12".
+ */
 function compare(cell: unknown, value: unknown, compareText = compareIgnoringCase): number {
-  // Two texts of digits only are codes: "0012" is not "12".
   if (looksNumeric(cell) && looksNumeric(value) && (isNumber(cell) || isNumber(value))) {
     const [a, b] = [scaledInteger(cell), scaledInteger(value)];
     return a < b ? -1 : a > b ? 1 : 0;
@@ -72,7 +78,10 @@ const lowerCase = (value: unknown) =>
     .toLocaleLowerCase('tr')
     .trim();
 
-/** As a database with Turkish collation has it: case makes no difference, "s" and "ş" are two letters. */
+/**
+ * Returns whether a column contains a text in any case. "s" and "ş" are different letters, as in a database with
+ * Turkish collation.
+ */
 const contains = (cell: unknown, value: unknown) =>
   typeof cell === 'string' && datePattern.test(cell)
     ? cell.startsWith(normalizeDate(value))
@@ -89,7 +98,10 @@ const valuesIn = (value: unknown): unknown[] =>
 const isOneOf = (cell: unknown, value: unknown) =>
   valuesIn(value).some(part => compare(cell ?? '', part) === 0);
 
-/** What a user types into a filter box: >=5, !A, 100:200 (without the upper end), or a piece of the text. */
+/**
+ * Returns whether a column matches what a user types into a filter: ">=5", "!A", "100:200" (without 200), or a part of
+ * its text.
+ */
 function matchesTypedFilter(cell: unknown, value: unknown): boolean {
   const text = String(value);
   const [, operator, rest] = /^(>=|<=|!=|=|>|<|!)(.+)$/.exec(text) ?? [];
@@ -102,8 +114,9 @@ function matchesTypedFilter(cell: unknown, value: unknown): boolean {
     : contains(cell, value);
 }
 
+/** Returns whether a column meets a condition. Throws on an unknown operator. */
 function isConditionMet(cell: unknown, operator: string, value: unknown): boolean {
-  // What isn't there is neither less nor more.
+  // An empty column is neither less nor more than anything.
   if (/^[<>]/.test(operator) && isEmpty(cell)) return false;
   switch (operator) {
     case '=':
@@ -118,7 +131,7 @@ function isConditionMet(cell: unknown, operator: string, value: unknown): boolea
       return compare(cell, value) > 0;
     case '>=':
       return compare(cell, value) >= 0;
-    // On texts "!" leaves out what contains the value: open orders are asked for as `siparisdurum` "!" "-".
+    // With texts it means "doesn't contain": the app finds open orders by `siparisdurum` "!" "-".
     case '!':
       return isNumber(cell ?? '') ? compare(cell, value) !== 0 : !contains(cell, value);
     case 'IN':
@@ -151,7 +164,10 @@ function conditionsOfFilters(filters: unknown, readCell: ReadCell): Condition[] 
   return [row => isConditionMet(readCell(row, columnName(field)), op, value)];
 }
 
-/** A search tree: {OR: […]}, {AND: […]}, [field, text], [field, operator, value]. No test: it restricts nothing. */
+/**
+ * Returns the condition of a search tree: {OR: […]}, {AND: […]}, [field, text] or [field, operator, value]. Undefined
+ * if it restricts nothing.
+ */
 function conditionOfTree(
   node: unknown,
   readCell: ReadCell,
@@ -176,7 +192,10 @@ function conditionOfTree(
   return tests.length ? row => tests.every(test => test(row)) : undefined;
 }
 
-/** All of them hold: a list of conditions, or one tree. */
+/**
+ * Returns the condition of `__where`: a list of conditions that must all be met, or one tree. Throws if it is a
+ * mixture.
+ */
 function conditionOfWhere(where: unknown, readCell: ReadCell): Condition | undefined {
   const nodes = Array.isArray(where) ? where : [];
   const conditions = nodes.filter(node => Array.isArray(node) && node.length === 3);
@@ -185,6 +204,10 @@ function conditionOfWhere(where: unknown, readCell: ReadCell): Condition | undef
   return conditionOfTree(where, readCell);
 }
 
+/**
+ * Returns the rows that match the filters and search trees of a list call, sorted and cut to a page as it asks. Without
+ * `limit` all of them. Leaves `rows` as it is.
+ */
 export function queryRows(rows: Row[], args: Row, readCell: ReadCell = (row, field) => row[field]): Row[] {
   const params = args.params && typeof args.params === 'object' ? args.params : {};
   const conditions = [

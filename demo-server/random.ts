@@ -1,4 +1,4 @@
-/** Numbers that look drawn and are the same in every run. */
+/** Creates random numbers that are the same in every run with this seed. */
 export function createRandom(seed: number) {
   let state = seed * 2654435761;
   const next = () => {
@@ -7,10 +7,13 @@ export function createRandom(seed: number) {
     t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
     return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
   };
+  /** Returns an integer from 0 up to, but not including, `limit`. */
   const integerBelow = (limit: number) => Math.floor(next() * limit);
   return {
+    /** Returns true with this probability, 0 to 1. */
     chance: (probability: number) => next() < probability,
     integerBelow: integerBelow,
+    /** Returns one of the items. */
     pick: <T>(items: readonly T[]): T => items[integerBelow(items.length)]!,
   };
 }

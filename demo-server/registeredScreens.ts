@@ -1,10 +1,13 @@
-/** The client's screens for tests: jest can't follow `import()`, so what the tables of contents say is done by hand. */
+/** Finds all screens of the app, for tests. */
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 
 const screenEntry = /(\w+): \(\) =>\s*import\('(.+?)'\)\.then\(\w+ => \w+\.([\w.]+)\)/g;
 
-/** Registered name to a function that loads what stands behind it. */
+/**
+ * Returns all screens of the app by name, each with a function that loads it. `load` is the test's `require`. Reads the
+ * files `screens.ts`, because jest can't follow their `import()`.
+ */
 export const registeredScreens = (
   load: (file: string) => any,
   folder = process.cwd(),

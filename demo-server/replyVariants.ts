@@ -1,9 +1,9 @@
-/** Other spellings of the same answers: a server that the app hasn't grown up with may use any of them. */
+/** Other ways to spell the same replies. A real server may use any of them, so tests call the app with each. */
 import { exactJson } from './json.ts';
 
 type Respell = (name: string, value: any, within: any) => unknown;
 
-/** Which of several spellings a field has is always the same. */
+/** Returns one of several spellings, always the same for a field's name. */
 const pickSpelling = (name: string, ...spellings: unknown[]) => spellings[name.length % spellings.length];
 
 const variants = {
@@ -41,7 +41,7 @@ const variants = {
 export type ReplyVariant = keyof typeof variants;
 export const REPLY_VARIANTS = Object.keys(variants) as ReplyVariant[];
 
-/** For `writeJson`. */
+/** Returns the `replace` for `writeJson` that spells a reply in these ways. */
 export const createReplacer = (wanted: readonly ReplyVariant[]) =>
   function (this: unknown, name: string, value: unknown): unknown {
     const kind = wanted.find(one => (variants[one] as Respell)(name, value, this) !== value);

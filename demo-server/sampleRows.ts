@@ -1,11 +1,14 @@
-/** Believable rows made from the names of their columns. */
+/** Invents rows for the demo company. Their values follow from the names of their columns. */
 
 import { columnInfoOf, tableOfReference } from './columns.ts';
 import { type Db, decimal, type FormPages, type FormTemplate, type Row, type SampleRows } from './core.ts';
 import { firmName, identityNumber, itemInTurn, personName, taxNumber } from './inventedNames.ts';
 import { parseHeading } from './screenTemplates.ts';
 
-/** "Bir|İki" in turn, [from, to] as an amount, a function of the row's number, or the value for all. */
+/**
+ * Values of chosen columns: "Bir|İki" in turn, [from, to] is an amount between them, a function is called with the
+ * row's number and `db`, and anything else is the same in all rows.
+ */
 type FixedValues = Record<string, unknown>;
 
 const labels =
@@ -16,15 +19,20 @@ const remarks =
   );
 const statusColumns = /^(durum|iptal|kilitli|aktifpasif|muhasebelesme)$/;
 
-/** Steps of 7 don't meet the lists' lengths, so neighbours differ. */
+/**
+ * Returns a number between two others that differs from row to row. Its steps of 7 don't meet the lengths of the lists,
+ * so neighbours differ.
+ */
 const numberBetween = (i: number, from: number, to: number) => from + (((i * 7 + 3) % 11) / 10) * (to - from);
 
+/** Returns the value that `FixedValues` give to row `i`. */
 function valueInRow(value: unknown, i: number, db: Db): unknown {
   if (typeof value === 'function') return value(i, db);
   if (Array.isArray(value)) return decimal(numberBetween(i, value[0], value[1]).toFixed(2));
   return typeof value === 'string' && value.includes('|') ? itemInTurn(value.split('|'), i) : value;
 }
 
+/** Returns a believable text for a column, by its name. */
 function inventText(table: string, name: string, i: number, hasDate: boolean): string {
   const short = table.split('_').at(-1)!.slice(0, 3).toLocaleUpperCase('en');
   if (/^(fisno|belgeno\d?)$/.test(name)) return `${short}${String(i + 1).padStart(6, '0')}`;
@@ -32,11 +40,15 @@ function inventText(table: string, name: string, i: number, hasDate: boolean): s
   if (/unvan|firma/.test(name)) return firmName(i + 1);
   if (/soyad|gercekadi|ilgili|kisi|misafir|surucu/.test(name)) return personName(i + 2);
   if (name === 'plaka') return `34 DNM ${String(i + 1).padStart(3, '0')}`;
-  // What happened on a day is described, what is defined has a name.
+  // Rows with a date are events and get a remark, others get a name.
   if (hasDate && /^(aciklama|metin|konu)/.test(name)) return itemInTurn(remarks, i);
   return itemInTurn(labels, i) + (i >= labels.length ? ` ${Math.floor(i / labels.length) + 1}` : '');
 }
 
+/**
+ * Returns a believable value for a column, by its name and kind. Links to a record of the right table; 0 if that is
+ * empty.
+ */
 function inventValue(db: Db, table: string, name: string, i: number, hasDate: boolean): unknown {
   const { kind: word } = columnInfoOf(name, table);
   const [kind, detail] = word.split(':');
@@ -47,7 +59,7 @@ function inventValue(db: Db, table: string, name: string, i: number, hasDate: bo
   switch (kind) {
     case 'lookup': {
       const rows = db.tables.get(detail ?? tableOfReference(name, one => db.tables.has(one))) ?? [];
-      // Amounts are in lira unless said otherwise.
+      // All amounts are in lira, the first currency.
       return rows.length ? itemInTurn(rows, /_sis_doviz/.test(name) ? 0 : i)._key : 0;
     }
     case 'date':
@@ -77,11 +89,14 @@ function inventValue(db: Db, table: string, name: string, i: number, hasDate: bo
   }
 }
 
+/**
+ * Returns a row with these columns. Of debit and credit only one has an amount, and `toplam` is the sum of the lines.
+ */
 function inventRow(db: Db, table: string, columns: string, i: number, fixedValues: FixedValues = {}): Row {
   const names = [...(columns.match(/\w+/g) ?? []), ...Object.keys(fixedValues)];
   const hasDate = names.includes('tarih');
   const row: Row = {};
-  // A booking has one side.
+  // A booking has either a debit or a credit.
   const both = names.includes('borc') && names.includes('alacak');
   const other = both ? (i % 3 === 1 ? /borc$/ : /alacak$/) : undefined;
   for (const name of new Set(names))
@@ -101,7 +116,7 @@ function addSampleRows(db: Db, table: string, [count, columns, more]: SampleRows
     db.add(table, { durum: 'A', ...inventRow(db, table, columns, i, more), _user });
 }
 
-/** What a form says of its rows: their columns, and one or two lines for each list of lines. */
+/** Returns eight rows to invent with the columns of a form, each with one or two lines. */
 function sampleRowsOfForm([, pages]: FormPages): SampleRows {
   const all = Object.entries(pages).map(([heading, columns]) => ({ ...parseHeading(heading), columns }));
   const lines = all.filter(page => page.tagname && !page.parent);
@@ -117,7 +132,7 @@ function sampleRowsOfForm([, pages]: FormPages): SampleRows {
   ];
 }
 
-/** The rows that an area asks for, with the columns of their form if there is one. */
+/** Stores the rows that an area asks for. Tables with a form also get its columns and lines. */
 export function addRowsOfArea(db: Db, samples: Record<string, SampleRows>, forms: FormTemplate[]): void {
   for (const [table, [count, columns, more]] of Object.entries(samples)) {
     const form = forms.find(one => Array.isArray(one) && one[0] === table) as FormPages | undefined;
@@ -126,13 +141,13 @@ export function addRowsOfArea(db: Db, samples: Record<string, SampleRows>, forms
   }
 }
 
-/** A record that has a form and no rows gets some from it, so that no list is ever empty. */
+/** Stores eight invented rows for each form whose table is still empty, so that no list is ever empty. */
 export function addRowsToEmptyTables(db: Db, forms: FormTemplate[]): void {
   const emptyForms = forms.filter(
     (form): form is FormPages =>
       Array.isArray(form) && form[0] !== 'param' && !db.tables.get(form[0])?.length,
   );
-  // All of them exist before the first refers to another one.
+  // All tables must exist before the first row links to another one.
   for (const [table] of emptyForms) db.table(table);
   for (const form of emptyForms)
     if (!db.table(form[0]).length) addSampleRows(db, form[0], sampleRowsOfForm(form));

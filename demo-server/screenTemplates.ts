@@ -1,10 +1,10 @@
 /**
- * Screen templates and field lists. A form is a line of field names per page:
+ * Describes forms and filters to the app. An area gives a form as a line of field names for each page:
  *
  *   scf2191: ['scf_marka', { 'Marka Bilgileri': '*kod# *marka' }]
  *
- * "*" is mandatory, "#" takes its number from the series, "!" can't be typed into, "~" is there but hidden.
- * A line page is called "m_adresler:scf_carikart_adresleri Adresler"; a page within a line
+ * "*" is mandatory, "#" gets the next number of its series, "!" is read-only, "~" is hidden.
+ * A page with lines is called "m_adresler:scf_carikart_adresleri Adresler": field, table and title. Lines within a line are
  * "m_birimler/m_barkodlar:scf_stokkart_birim_barkod Barkodlar".
  */
 
@@ -15,10 +15,10 @@ import { writeJson } from './json.ts';
 import { listTables } from './lists.ts';
 import { queryRows } from './queryRows.ts';
 
-/** The list that a lookup opens: the table's own, not one of another record's tabs ("prj1010teklif"). */
+/** Returns the code of the list that a lookup of this table opens; '' if there is none. */
 const listOfLookup = (table: string): string => {
   if (table === 'scf_stokkart') return 'scf2300';
-  // Lines of documents are listed by their document's method.
+  // The list of a document's lines has a method of the document.
   const source = table.replace(/_kalemi$/, '_listele_ayrintili');
   const codes = Object.keys(listTables).filter(
     code => listTables[code] === table || listTables[code] === source,
@@ -26,18 +26,19 @@ const listOfLookup = (table: string): string => {
   return codes.find(code => /\d$/.test(code)) ?? codes[0] ?? '';
 };
 
-/** Few records of a kind are chosen from a combo, many in a list. */
+/** Tables of which a field offers all records, as they are few. Others are chosen in a list. */
 const comboChoices: Record<string, (db: Db) => [unknown, string][]> = {
   sis_sube: db => db.table('sis_sube').map(row => [row._key, row.subeadi]),
   sis_depo: db => db.table('sis_depo').map(row => [row._key, row.depoadi]),
   sis_doviz: db => db.table('sis_doviz').map(row => [row._key, row.adi]),
 };
 
-/** What a field offers about the record that stands in it: screen, caption, right. */
+/** Screen, caption and right of what a field offers for the record in it, by the record's table. */
 const relatedScreens: Record<string, [string, string, string][]> = {
   per_personel: [['per1070', 'Yıllık İzin Çizelgesi', 'per.per1060']],
 };
 
+/** Returns the properties of a field that links to a record. `givenTable`: its table, where the name doesn't say it. */
 function createReferenceField(db: Db, fieldname: string, name: string, givenTable?: string): Row {
   const table = givenTable ?? tableOfReference(name, one => db.tables.has(one));
   if (comboChoices[table]) {
@@ -47,7 +48,7 @@ function createReferenceField(db: Db, fieldname: string, name: string, givenTabl
     return {
       title: { sis_sube: 'Şube', sis_depo: 'Depo', sis_doviz: 'Döviz' }[table],
       widgettype: 'combo',
-      // Whoever asks about somebody's branches knows them.
+      // Parameters of reports have no choices: the app fills in the user's branches.
       ...(!fieldname.startsWith('param.') && { widgetinit: writeJson(choices) }),
       ...(table === 'sis_sube' && { specialwidgetinittype: isForAllBranches ? 'genel+subeler' : 'subeler' }),
       ...(table === 'sis_doviz' && {
@@ -67,9 +68,10 @@ function createReferenceField(db: Db, fieldname: string, name: string, givenTabl
   };
 }
 
+/** Returns a field's description. `token` is its name with marks, such as "*fisno#". */
 function createField(db: Db, table: string, token: string): Row {
   const [, marks, name, hasNumberSeries] = /^([*!~]*)([^#]+)(#?)$/.exec(token)!;
-  // What no table keeps stands under a name of its own.
+  // Fields that no table stores have no table before their name.
   const fieldname = name!.startsWith('__private.') ? name : `${table}.${name}`;
   const { title, kind } = columnInfoOf(name!.replace('__private.', ''), table);
   const field: Row = {
@@ -103,7 +105,7 @@ function createField(db: Db, table: string, token: string): Row {
       widgettype: type,
       tablefieldtype: type,
       precision: Number(detail ?? 2),
-      // Nobody sells without tax because a new card was filled in hastily.
+      // A new product has VAT, so that nobody sells without it by mistake.
       ...(/^kdv(satis|alis)/.test(name!) && { default: '20' }),
     });
   else if (type === 'date' || type === 'time')
@@ -119,7 +121,7 @@ function createField(db: Db, table: string, token: string): Row {
   return field;
 }
 
-/** What a company changes in its form descriptions, and what it leaves to the client. */
+/** Returns a field as this company describes it: mandatory, read-only, or without its choices. */
 function applyCompanySetup(db: Db, field: Row): Row {
   const { leavesOutChoices, mandatoryFields, readOnlyFields } = companyOf(db);
   const { fieldname, widgettype, widgetinit } = field;
@@ -131,12 +133,16 @@ function applyCompanySetup(db: Db, field: Row): Row {
   return { ...field, widgetinit: '[]', ...(!isPlace && { liste: widgetinit }) };
 }
 
-/** What a page's heading says: "m_adresler:scf_carikart_adresleri Adresler". */
+/**
+ * Returns the parts of a page's heading, such as "m_adresler:scf_carikart_adresleri Adresler". `tagname` is the field
+ * with the lines, undefined for a page without lines.
+ */
 export function parseHeading(heading: string) {
   const [, parent, tagname, table, title] = /^(?:(m_\w+)\/)?(?:(m_\w+):(\w+) )?(.+)$/.exec(heading)!;
   return { parent, tagname, table, title };
 }
 
+/** Returns the pages of a form with their fields, as the server describes them to the app. */
 export function createTemplate(ctx: CallContext, form: FormTemplate): Row[] {
   if (typeof form === 'function') return form(ctx);
   const { db } = ctx;
@@ -168,7 +174,10 @@ const fieldTypeOf = (value: unknown): string => {
   return /^\d\d:\d\d(:\d\d)?$/.test(String(value)) ? 'time' : 'text';
 };
 
-/** The fields of a list are the columns of its rows; the first field chooses among the user's saved filters. */
+/**
+ * Returns the filter fields of a list, made from the columns of its rows. The first one chooses among the user's saved
+ * filters, `designs`.
+ */
 export function createFieldList(rows: Row[], designs: string[], table: string): Row[] {
   const samples = new Map<string, unknown>();
   for (const row of rows)
@@ -191,14 +200,14 @@ export function createFieldList(rows: Row[], designs: string[], table: string): 
   const fields = [...samples].map(([name, value]) => {
     const type = fieldTypeOf(value);
     const { title } = columnInfoOf(name);
-    // Lists carry some texts under two names; one of them is enough to choose from.
+    // Some columns are there under two names; one of them is enough.
     const show = !titles.has(title);
     titles.add(title);
     const letters = choicesOfColumn(table, name);
     return {
       fieldname: `filtre.${name}`,
       title,
-      // Numbers too are typed as text here: ">=5" and "100:200" are filters.
+      // Numbers are text fields, too, because ">=5" and "100:200" are filters.
       widgettype: type === 'date' ? 'date' : 'text',
       tablefieldtype: type,
       show,
@@ -210,21 +219,24 @@ export function createFieldList(rows: Row[], designs: string[], table: string): 
   ];
 }
 
-/** The next free value of a column: the highest number behind the prefix, plus one. */
+/**
+ * Returns the next free number of a column: "FT000012" gives "FT000013". Goes on from the last one with this prefix
+ * that `filters` find, else from the branch's or the company's others; the first one is "000001".
+ */
 export function nextNumber(
   { db }: CallContext,
   { table_name, column_name, on_eki, filters, kategori }: Row,
 ): string {
   const prefix = String(on_eki ?? '').replace(/\d+$/, '');
   const textOf = (row: Row) => String(row[column_name] ?? '');
-  // A bond's number is no model for a cheque's.
+  // Cheques and bonds share a table, and have numbers of their own.
   const ofKind = (row: Row) => !kategori || String(row.turu ?? '').startsWith(kategori);
   const rows = db.table(String(table_name)).filter(ofKind);
   const used = rows.map(textOf);
-  // Sales and purchase invoices share a table: neither a supplier's numbers nor a payment device's are a model for our own.
+  // Invoices of payment devices have the devices' numbers, so the company's numbers don't go on from there.
   const rowsOfCompany = rows.filter(row => !row.ontanimli_uuid);
   const numbersMatching = (wanted: Row[]) => queryRows(rowsOfCompany, { filters: wanted }).map(textOf);
-  // A branch without records of its own goes on with the company's.
+  // A branch without records goes on with the numbers of the whole company.
   const matching = numbersMatching(filters ?? []);
   const similar = matching.length
     ? matching

@@ -1,6 +1,6 @@
 /**
- * Client and server describe the same company from two sides, and neither is made from the other. Here every declared
- * list and form of the client is held against the running server: methods, columns, templates, line pages.
+ * App and demo server describe the same company, and neither is made from the other. These tests compare each list and form of the app
+ * with the running server: methods, columns, templates, line pages, menus and rights.
  */
 import { globSync, readFileSync } from 'node:fs';
 import { navigation } from '@/core/navigation';

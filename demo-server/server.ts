@@ -11,7 +11,7 @@ import { createErp } from './erp.ts';
 import { readJson, writeJson } from './json.ts';
 import { controlPage } from './serverSettings.ts';
 
-// The browser client comes from another address, also for the plain GET with which a login begins.
+// The app in a browser has another address, also for the GET with which a login begins.
 const headers = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Headers': '*, content-type, accept',
@@ -20,6 +20,7 @@ const headers = {
   'Access-Control-Max-Age': '600',
 };
 
+/** Starts the demo server and returns it when it can be called. Port 0 is any free port. */
 export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
   await loadAreas();
   const erp = createErp();
@@ -29,6 +30,7 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
     response.end(body);
   }
 
+  /** Answers a call of the app, after the fault that waits for it, if there is one. */
   async function answerRequest(text: string, response: ServerResponse) {
     const [method, given] = Object.entries<any>(readJson(text))[0] ?? ['', {}];
     const args = given ?? {};
@@ -60,7 +62,7 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
       case 'slow': {
         const { firstCompany } = erp;
         await (fault.until ?? new Promise(resolve => setTimeout(resolve, fault.ms ?? 3000)));
-        // It was founded anew meanwhile, and what a page does that was left before means another one.
+        // The data was reset meanwhile: a call of a page that a former test has left must not change the new company.
         if (erp.firstCompany !== firstCompany) return response.destroy();
       }
     }
@@ -103,13 +105,13 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
   return {
     port: address.port,
     url: `http://127.0.0.1:${address.port}`,
-    /** What a user types as member code to reach this server. */
+    /** What a user enters as member code to reach this server. */
     memberCode: `127.0.0.1:${address.port}`,
     answerCall: erp.answerCall,
     set: erp.set,
     calls: erp.calls,
     hold: erp.faults.hold,
-    /** Those that no call has met yet. */
+    /** Returns the faults that still wait for a call. */
     faults: erp.faults.list,
     unknownNames: erp.unknownNames,
     close: () =>

@@ -1,46 +1,53 @@
 /**
- * Everything a test or a person can do to the running server, as one JSON call: POST /demo with any of these members.
+ * Changes the running server: what goes wrong, its clock, its data. A test calls `server.set({ … })`, anybody else sends the same as JSON by
+ * POST /demo. These members can be set, also several at once:
  *
- *   { fault: { method: 'scf_fatura_*', kind, times: 1, ms, text } }   for the next calls that match (times 0: until cleared)
- *     kind 'slow'     answers after `ms`                'silent'    never answers
+ *   { fault: { method: 'scf_fatura_*', kind, times: 1, ms, text } }   for the next calls that match; `times: 0` until `clearSettings`
+ *     kind 'slow'     answers after `ms`                'silent'    never answers and does nothing
  *          'cut'      does the work, then drops the connection in the middle of the answer
- *          'closed'   does the work, then closes the connection without a byte: a browser sends the call once more
+ *          'closed'   does the work, then drops the connection before the answer: a browser sends the call once more
  *          'refused'  202 with `errors` [text]          'failed'    501 with `msg` text
  *          'html'     a page instead of JSON, with HTTP status `status` (502)
- *          'lost'     401 INVALID_SESSION, and the login is gone
+ *          'lost'     401 INVALID_SESSION, and the login has ended
  *          'empty'    a success without rows
- *          `about: '_cdate'`: only those that name this field
- *   { logins: 'lost' }      every login is gone: the next call of each answers INVALID_SESSION
- *   { logins: 'taken' }     somebody else took the login over: a new login answers ALREADY_CONNECTED, once
- *   { clear: true }         no faults any more, the log is empty, clock, parameters and spellings are as usual
- *   { reset: true }         the company as on the first day (logins stay)
- *   { stock: 20000 }        so many stock cards
- *   { users: 400 }          so many users
- *   { odd: 'numbers' }      spells its answers otherwise: one of the kinds in replyVariants.ts, or a list of them
- *   { parameters: { 'sms.sms.cari_yenialici': 'E' } }   company parameters, for the next choice of company
- *   { clock: '2026-03-01 09:05' }   the server's time goes on from there
- *   { books: 2027 }         the office has opened that year's books: the default from now on
+ *          `field: '_cdate'`: only calls whose arguments have this field
+ *   { logins: 'lost' }      ends all logins: the next call of each is answered by INVALID_SESSION
+ *   { logins: 'taken' }     ends them, and refuses the next new login with ALREADY_CONNECTED
+ *   { clearSettings: true } removes all faults and the log; clock, parameters and spelling are as usual
+ *   { resetData: true }     both companies are as on their first day; logins stay
+ *   { productCount: 20000 } adds products until the first company has so many
+ *   { userCount: 400 }      adds users until it has so many
+ *   { replyVariants: 'numbers' }   spells replies in another way: one of those in replyVariants.ts, or a list of them
+ *   { parameters: { 'sms.sms.cari_yenialici': 'E' } }   company parameters, which the app reads when a company is chosen
+ *   { clock: '2026-03-01 09:05' }   sets the server's clock, which goes on from there; '' is the real time
+ *   { openFiscalYear: 2027 }   opens the books of another year, which becomes the default
  *
- * GET /demo answers { faults, calls: [{ method, args, code, user }], unknown: ['method …', 'field …'] };
- * GET /demo?method=scf_fatura_ekle only the calls of that method ("*" stands for anything).
- * In the same process `startServer` returns the same: `server.set({ … })`, `server.calls('scf_fatura_*')`, and can hold calls:
- * `const go = server.hold('scf_fatura_*'); …; go();`
+ * GET /demo answers { faults, calls: [{ method, args, code, user }], unknown: ['method …', 'field …'] }, and
+ * GET /demo?method=scf_fatura_ekle only the calls of that method ("*" stands for anything). A test calls `server.calls('scf_fatura_*')`.
+ * It can also make calls wait: `const release = server.hold('scf_fatura_*'); …; release();`
  */
 import { writeJson } from './json.ts';
-
 import type { ReplyVariant } from './replyVariants.ts';
 
+/** What goes wrong with the next calls. The head of this file lists the kinds. */
 export type Fault = {
+  /** Method, with "*" for anything; all methods if missing. */
   method?: string;
+  /** Only for calls whose arguments have this field. */
   field?: string;
   kind: 'slow' | 'silent' | 'cut' | 'closed' | 'refused' | 'failed' | 'html' | 'lost' | 'empty';
+  /** How many calls it hits: 1 if missing, 0 until the faults are cleared. */
   times?: number;
+  /** How long a slow answer takes; 3000 if missing. */
   ms?: number;
-  /** In place of `ms`. */
+  /** Instead of `ms`: when a slow answer begins. */
   until?: Promise<void>;
+  /** The reason of a refusal or failure. */
   text?: string;
+  /** HTTP status of an HTML page; 502 if missing. */
   status?: number;
 };
+/** What `server.set` takes. The head of this file explains each. */
 export type ServerSettings = {
   fault?: Fault;
   logins?: 'lost' | 'taken';
@@ -55,9 +62,11 @@ export type ServerSettings = {
 };
 export type LoggedCall = { method: string; args: Record<string, unknown>; code: unknown; user: string };
 
+/** Returns whether a method matches a pattern such as "scf_fatura_*". Everything matches undefined. */
 export const matchesMethod = (pattern: string | undefined, method: string) =>
   !pattern || new RegExp(`^${pattern.replaceAll('*', '.*')}$`).test(method);
 
+/** Creates the list of faults that wait for calls. */
 export function createFaults() {
   let faults: Fault[] = [];
   return {
@@ -65,12 +74,13 @@ export function createFaults() {
     clear: () => {
       faults = [];
     },
+    /** Adds a fault for the next call that matches it. */
     add(fault: Fault) {
       faults.push({ times: 1, ...fault });
     },
     /**
-     * Calls that match wait until the answer is called: what is done meanwhile is done in time on any machine.
-     * With `times` only the next ones do, and once they are all there, `list` no longer has this. `about`: as in a fault.
+     * Makes matching calls wait until the returned function is called: what is tested meanwhile is in time on any
+     * machine. `times`: only so many calls, 0 is all; when they have come, `list` no longer has this fault.
      */
     hold(method: string, times = 0, field?: string): () => void {
       let release = () => {};
@@ -84,7 +94,7 @@ export function createFaults() {
         release();
       };
     },
-    /** The fault for this call; it is used up by it. */
+    /** Returns the fault for this call, and counts it as used. Undefined if there is none. */
     takeFor(method: string, args: Record<string, unknown>): Fault | undefined {
       const isMeant = ({ field }: Fault) => !field || writeJson(args).includes(`"${field}"`);
       const fault = faults.find(one => matchesMethod(one.method, method) && isMeant(one));
@@ -108,6 +118,7 @@ const buttons: [string, ServerSettings][] = [
   ['Baştan başla', { resetData: true }],
 ];
 
+/** Returns the page with buttons that a browser shows at the server's address. */
 export const controlPage =
   () => `<!doctype html><html lang="tr"><meta charset="utf-8"><title>Deneme sunucusu</title>
 <meta name="viewport" content="width=device-width"><style>body{font:16px sans-serif;max-width:40em;margin:2em auto;padding:0 1em}

@@ -1,4 +1,7 @@
-/** The five calls that every table has, and all that the areas add to them. */
+/**
+ * Answers the calls of all tables. Each table has five standard methods: `…_listele` (list), `_getir` (read one), `_ekle` (add), `_guncelle`
+ * (change) and `_sil` (remove). Areas add methods of their own.
+ */
 import { bookingsFrom, movementsOf, recordsWithBalances } from './balances.ts';
 import {
   addColumnTitles,
@@ -30,7 +33,7 @@ import { registerLists } from './lists.ts';
 import { queryRows } from './queryRows.ts';
 import { addRowsOfArea, addRowsToEmptyTables } from './sampleRows.ts';
 
-/** Names under which one table is also called. */
+/** Names under which a table is also called. */
 const tableAliases: Record<string, string> = {
   sis_tumtakvim_girdi: 'sis_takvim_girdi',
   scf_seri: 'scf_serilot',
@@ -42,8 +45,8 @@ const tableAliases: Record<string, string> = {
   per_ekodemekesinti_fisleri: 'per_ekodemekesinti',
 };
 
-/** What each of the five calls is asked with, and what single ones take besides. */
 const COMMON_ARGUMENTS = ['session_id', 'firma_kodu', 'donem_kodu'];
+/** The arguments that each standard method knows besides `COMMON_ARGUMENTS`; others are reported as unknown. */
 const standardArguments: Record<string, string[]> = {
   listele: ['filters', 'sorts', 'params', 'limit', 'offset'],
   getir: ['key', 'params'],
@@ -51,12 +54,16 @@ const standardArguments: Record<string, string[]> = {
   guncelle: ['kart'],
   sil: ['key', 'params'],
 };
+/** Arguments that single methods take besides. */
 const extraArguments: Record<string, string> = {
   per_personel_puantaj_listele: 'key',
   ote_acente_kontrat_listele: 'filterDefault',
 };
 
-/** A field of a list row: its own, or the text of the row it refers to. */
+/**
+ * Returns a column of a list row: its own, or that of a linked record. '' if the linked record isn't there, undefined
+ * if no table has such a column.
+ */
 function readCell(db: Db, row: Row, field: string): unknown {
   if (field in row) return row[field];
   for (const path of joinedColumns[field] ?? []) {
@@ -77,6 +84,7 @@ function readCell(db: Db, row: Row, field: string): unknown {
   return undefined;
 }
 
+/** Returns a row as lists send it: without its lines, with the columns of linked records. */
 function createListRow(db: Db, row: Row): Row {
   const shown: Row = {};
   for (const [field, value] of Object.entries(row)) if (!isLines(field, value)) shown[field] = value;
@@ -87,14 +95,20 @@ function createListRow(db: Db, row: Row): Row {
   return shown;
 }
 
-/** What people know a record by, where it follows from others: a reservation is that of its guests. */
+/**
+ * Returns the columns by which people know a record and that it takes from others: a reservation has the names of its
+ * guests.
+ */
 function lookupTextsOf(db: Db, reference: string, row: Row): Row {
   const names =
     lookupInfoOf(tableOfReference(reference, table => db.tables.has(table)))?.furtherColumns ?? [];
   return Object.fromEntries(names.map(name => [name, readCell(db, row, name)]).filter(([, text]) => text));
 }
 
-/** A read record brings the records it refers to, two levels deep; an unset reference is 0. */
+/**
+ * Returns a record as `…_getir` sends it: with the records that it links to, two levels deep. A link that isn't set is
+ * 0.
+ */
 function createRecord(db: Db, row: Row, depth = 2): Row {
   const shown: Row = {};
   for (const [field, value] of Object.entries(row)) {
@@ -111,7 +125,10 @@ function createRecord(db: Db, row: Row, depth = 2): Row {
   return shown;
 }
 
-/** What a client sends for a record, as it is stored: references become keys again, bookkeeping stays the server's. */
+/**
+ * Returns what a client has sent as it is stored: linked records become their keys. Key, times and user are left out,
+ * as the server sets them.
+ */
 function valuesToStore(kart: Row): Row {
   const row: Row = {};
   for (const [field, value] of Object.entries(kart)) {
@@ -123,7 +140,10 @@ function valuesToStore(kart: Row): Row {
   return row;
 }
 
-/** An update is a patch: what is absent stays, a null line is untouched, lines without a key are new. */
+/**
+ * Changes a row by what a client has sent. Missing fields stay as they are, a null line is unchanged, lines without a
+ * key are new, and `m_silinen_…` names lines to remove.
+ */
 function applyChanges(db: Db, row: Row, kart: Row, isNew: boolean) {
   const changes = valuesToStore(kart);
   for (const [field, value] of Object.entries(changes)) {
@@ -131,7 +151,7 @@ function applyChanges(db: Db, row: Row, kart: Row, isNew: boolean) {
     if (!name) continue;
     delete changes[field];
     const removed = new Set((Array.isArray(value) ? value : String(value ?? '').split(',')).map(keyOf));
-    // "m_silinen_sabitodemekesintiler" are those of "m_sabit_odemekesintiler".
+    // "m_silinen_sabitodemekesintiler" names removed lines of "m_sabit_odemekesintiler".
     const plain = (text: string) => text.replaceAll('_', '');
     const names = ['', 'ler', 'lar'].map(end => plain(`m_${name}${end}`));
     const lines = Object.keys(row).find(key => names.includes(plain(key)) && Array.isArray(row[key]));
@@ -159,7 +179,10 @@ function applyChanges(db: Db, row: Row, kart: Row, isNew: boolean) {
   }
 }
 
-/** A column of amounts holds nothing else, however the client wrote them. */
+/**
+ * Writes amounts as the server does ("3.0000000000"), however the client wrote them. `example`: another row, which
+ * shows the columns with amounts.
+ */
 function normalizeAmounts(row: Row, example: Row = {}): void {
   for (const [field, like] of Object.entries(example)) {
     const value = row[field];
@@ -169,7 +192,7 @@ function normalizeAmounts(row: Row, example: Row = {}): void {
   }
 }
 
-/** A record that others refer to can't go. */
+/** Returns whether another record or one of its lines links to this one. */
 function isReferredTo(db: Db, row: Row): boolean {
   const refers = (other: Row): boolean =>
     Object.entries(other).some(([field, value]) =>
@@ -181,6 +204,7 @@ function isReferredTo(db: Db, row: Row): boolean {
   return false;
 }
 
+/** Returns the computed lists for tables with balances: their records, and their movements. */
 const balanceLists = (balances: Area['balances'] = {}): Area['computedLists'] =>
   Object.fromEntries(
     Object.entries(balances).flatMap(([table, ledger]) => [
@@ -189,6 +213,7 @@ const balanceLists = (balances: Area['balances'] = {}): Area['computedLists'] =>
     ]),
   );
 
+/** Joins all areas to one server. They must come in the order of `areasInOrder`. */
 export function combineAreas(areas: Area[]) {
   const methods: Record<string, Method> = Object.assign({}, ...areas.map(area => area.methods));
   const views: NonNullable<Area['computedLists']> = Object.assign(
@@ -213,11 +238,12 @@ export function combineAreas(areas: Area[]) {
   const runBeforeStoring = hooksOf('beforeStoring');
   const runAfterStoring = hooksOf('afterStoring');
 
+  /** Returns the record that a call names. Throws a `failure` if the table doesn't have it. */
   const requireRow = (table: string, args: Row, { db }: CallContext): Row => {
     const key = args.key ?? args._key ?? args.params?._key;
     const rows = db.table(table);
     const row = db.find(key);
-    // A table without rows of its own speaks of another one's lines, as `scf_carikart_adresleri` does.
+    // A table without rows stands for the lines of another one: `scf_carikart_adresleri` are lines of accounts.
     if (!row || (rows.length && !rows.includes(row))) throw failure('Kayıt bulunamadı.');
     return row;
   };
@@ -254,6 +280,10 @@ export function combineAreas(areas: Area[]) {
     },
   };
 
+  /**
+   * Answers a call: by an area's own method, a computed list or a standard method. Throws a `ReplyError` if it is
+   * refused or unknown.
+   */
   function run(method: string, args: Row, ctx: CallContext): Reply {
     if (Object.hasOwn(methods, method)) return { ...methods[method]!(args, ctx) };
     const [, name, verb] = /^(.+)_(listele|getir|ekle|guncelle|sil)$/.exec(method) ?? [];
@@ -276,11 +306,13 @@ export function combineAreas(areas: Area[]) {
     run,
     forms,
     menus: areas.flatMap(area => area.menu ?? []),
+    /** Returns all bookings of a ledger. */
     ledger: (db: Db, name: string) =>
       areas.flatMap(({ ledgers }) => {
         const source = ledgers?.[name];
         return typeof source === 'string' ? bookingsFrom(db, source) : (source?.(db) ?? []);
       }),
+    /** Fills the tables of a new company. */
     seed(db: Db) {
       for (const { tables = [], sampleRows = {}, seed } of areas) {
         for (const table of [...tables, ...Object.keys(sampleRows)]) db.table(table);
@@ -289,6 +321,7 @@ export function combineAreas(areas: Area[]) {
       }
       addRowsToEmptyTables(db, Object.values(forms));
     },
+    /** Returns rows as a list sends them. Calls `unknown` for columns that no row has. */
     queryRows(db: Db, rows: Row[], args: Row, unknown: (what: string) => void): Row[] {
       const known = (row: Row, field: string) => {
         const value = readCell(db, row, field);

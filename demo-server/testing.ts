@@ -1,4 +1,4 @@
-/** The demo company as the app's own tests call it, without a network, on good days and on bad ones. */
+/** What tests need of the demo company: calls without a network, and everything that can go wrong with them. */
 
 import { data } from '@/core/data';
 import { currentTime, twoDigits } from '@/core/days';
@@ -19,14 +19,14 @@ export { createRandom, type Random };
 
 type Args = Record<string, any>;
 
-/** Of all declared screens those that open a record by the server's own template and calls. */
+/** Returns name and definition of the screens that edit a record by the server's template and methods. */
 export const recordForms = (screens: ReadonlyMap<string, () => any>): [string, FormDefinition][] =>
   [...screens].flatMap(([name, load]) => {
     const def = load()?.def;
     return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def]] : [];
   });
 
-/** What can become of a save, and whether it is stored then. */
+/** What can go wrong with a save, and how often the record is stored then. */
 export const saveFaults: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [
   ['slow', 1],
   ['refused', 0],
@@ -40,11 +40,9 @@ export const saveFaults: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [
 ];
 
 /**
- * Tests that walk days at random, each on a clock of its own and in one of the two companies: so many by default. DAYS=500 walks
- * more of them, DAY=7 begins with that one. `known` have shown a fault before.
- *
- * Jest never lets go of an app that was launched, as that has set something on the global object: a day costs some 20 MB.
- * Hundreds of them want NODE_OPTIONS=--max-old-space-size=8000.
+ * Declares a test for each of `count` random days, on a fake clock, every other day in the second company. DAYS=500
+ * plays more of them, DAY=7 begins with that one. `earlierFailures` are days that have shown a fault before. Jest never
+ * frees an app that was launched, some 20 MB a day: hundreds of days need NODE_OPTIONS=--max-old-space-size=8000.
  */
 export function testRandomDays(
   title: string,
@@ -63,8 +61,8 @@ export function testRandomDays(
 }
 
 /**
- * An app goes on after a save: half a minute later it still looks whether the network has doubled it. On this clock, which runs
- * like the real one, that ends with the tests.
+ * Gives the tests of a file a fake clock that runs like the real one. What the app still plans after a save, such as
+ * looking for duplicates half a minute later, ends with the tests.
  */
 export const keepClockRunning = (): void => {
   beforeAll(() => {
@@ -78,25 +76,25 @@ export const keepClockRunning = (): void => {
 
 const now = Date.now.bind(Date);
 let addedSeconds = 0;
-/** A server whose clock stands still has to be moved on as well. */
+/** Moves the time of the app and of the demo company forward. */
 export function advanceClock(seconds: number): void {
   addedSeconds += seconds;
   jest.spyOn(Date, 'now').mockImplementation(() => now() + addedSeconds * 1000);
 }
-/** What got lost before doesn't arrive any more. */
+/** Moves the time so far forward that a request without an answer can't arrive any more. */
 export const advanceClockByMinute = (): void => advanceClock(60);
 
 const never = new Promise<never>(() => {});
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
 /**
- * A person's hands: they bring a text into a field key by key, with a wrong key now and then that they take back. When their app
- * is killed, `alive` lets nobody type on.
+ * Simulates a person who types key by key, with a wrong key now and then. `whileRunning` is awaited after each key: it
+ * never ends if the app was killed.
  */
 export function createTypist(whileRunning = async (_: unknown): Promise<unknown> => undefined) {
-  // What else happens on a day doesn't depend on how it is typed.
+  // Its own random numbers, so that typing more doesn't change what else happens on a day.
   const { chance, integerBelow } = createRandom(1);
-  /** `press` gets all that stands there after each key. */
+  /** Types a text. `onKey` gets all that is in the field after each key. */
   async function typeText(text: string, onKey: (now: string) => unknown): Promise<void> {
     const pressKey = async (now: string) => {
       onKey(now);
@@ -108,7 +106,7 @@ export function createTypist(whileRunning = async (_: unknown): Promise<unknown>
       await pressKey(before + text[at]);
     }
   }
-  /** Into a form's field, which is left then. */
+  /** Types a text into a form's field and leaves the field. */
   async function fillField(form: FormModel, name: string, text: string): Promise<void> {
     await typeText(text, now => form.setWhileTyping(name, now));
     form.leaveField(name);
@@ -117,7 +115,7 @@ export function createTypist(whileRunning = async (_: unknown): Promise<unknown>
 }
 
 const LATE_MS = 20_000;
-/** What can become of a call. */
+/** What can go wrong with a call. What is named twice happens twice as often. */
 export const CALL_FAULTS: (Fault['kind'] | 'offline')[] = [
   'silent',
   'cut',
@@ -129,25 +127,26 @@ export const CALL_FAULTS: (Fault['kind'] | 'offline')[] = [
   'offline',
 ];
 
-/** What a phone's calls meet: the server, and others who work there. */
+/** What a phone's calls meet: the server, and colleagues. */
 interface Surroundings {
-  /** Does the work of a call. "lost": its login is renewed on the way; "late": the app has given it up. */
+  /** Performs a call. 'lost': its login is renewed on the way; 'late': the app has given it up already. */
   callServer(method: string, args: Args, how?: 'lost' | 'late'): CallOutcome;
-  /** Where something is changed, more goes wrong. */
+  /** Returns whether a call changes something. More goes wrong with those. */
   isChange(method: string, args: Args): boolean;
+  /** Changes something as another user would do meanwhile. */
   changeAsColleague(): void;
 }
 
 /**
- * A phone on a bad day, for walks at random: answers are late, lost, doubled and refused, and the app is killed at any time.
- * What is stored on it outlives the app. The tests' clock must be a false one.
+ * A phone on a bad day, for random tests: answers are late, lost, repeated or refused, and the app is killed at any
+ * time. What is stored on the phone stays. Needs jest's fake timers.
  */
 export class Phone {
   hasFaults = true;
-  /** What happened, for those who look for the reason. */
+  /** What has happened, for whoever looks for the reason of a failure. */
   readonly log: string[] = [];
   private readonly files = new Map<string, string>();
-  /** Each app that was launched has its own number; one that was killed hears and writes nothing any more. */
+  /** Number of the app that was launched last. A killed one gets no answers and stores nothing any more. */
   private run = 0;
   private silences = 0;
 
@@ -160,7 +159,7 @@ export class Phone {
     this.log.push(`${new Date().toISOString().slice(11, 19)} ${line}`);
   }
 
-  /** In place of `@/platform/storage`, for the app that is being launched. */
+  /** Returns what replaces `@/platform/storage` for the app that is being launched. */
   storage() {
     const { run, files } = this;
     const write = async (change: () => unknown) => {
@@ -174,13 +173,17 @@ export class Phone {
     };
   }
 
+  /** Kills the app. The returned promise never ends. */
   killApp(): Promise<never> {
     this.addToLog('  KILLED');
     this.run++;
     return never;
   }
 
-  /** Launches the app anew, with a user logged in, until it is killed. What the test needs of it is required after that. */
+  /**
+   * Launches the app anew with a user logged in, and returns what the test needs to use it. Resets jest's modules:
+   * `require` what you need of the app afterwards. `companyData`: fields of `data`.
+   */
   launchApp(companyData: Args) {
     const run = ++this.run;
     jest.resetModules();
@@ -206,10 +209,10 @@ export class Phone {
         this.addToLog(
           `  ${method} ${args.islem_tipi ?? ''} ${fault ?? ''} ${killsApp ? 'KILLED' : ''} ${delay}`,
         );
-      // As long as it takes the device to keep what was typed.
+      // Gives the app the time to store a draft.
       if (killsApp && chance(0.5)) return wait(300).then(() => (isRunning() ? this.killApp() : never));
       if (fault === 'offline') return whileRunning({ state: 'unknown', unsent: true });
-      // Every other one arrives after all, when the app has given it up.
+      // Every other silent call reaches the server after the app has given it up.
       if (fault === 'silent' && this.silences++ % 2)
         void wait(ms + LATE_MS).then(() => surroundings.callServer(method, args, 'late'));
       if (fault === 'silent') return wait(ms).then(() => whileRunning({ state: 'unknown' }));
@@ -235,7 +238,10 @@ export class Phone {
     };
   }
 
-  /** Lets the time go on until something is done; false: the app was killed over it. */
+  /**
+   * Lets the time pass until a promise has ended. Returns false if the app was killed meanwhile. Throws if the promise
+   * fails or never ends.
+   */
   async runUntil(promise: Promise<unknown>): Promise<boolean> {
     const { run } = this;
     let isDone = false;
@@ -253,7 +259,10 @@ export class Phone {
   }
 }
 
-/** What stands in a dropped login isn't in the new one: all other calls the app's road sends again by itself. */
+/**
+ * Methods of open documents and service forms. Those aren't repeated after a lost login, because the new one has
+ * nothing open.
+ */
 const SESSION_METHODS = new Set<unknown>(
   [documentSession, serviceSession].flatMap(names => Object.values(names)),
 );
@@ -264,6 +273,10 @@ const refused = (code: number, text: string): CallOutcome => ({
   reasons: [text],
 });
 
+/**
+ * Creates the demo company for a test, without a network, and logs a user in to company 1 or 2. 'satis', 'depo',
+ * 'muhasebe' and others have fewer rights than 'demo'.
+ */
 export function createDemoCompany(user = 'demo', companyNumber = 1) {
   const erp = createErp();
   const params = { twoFactorCode: '123456' };
@@ -275,14 +288,17 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
     const sent = parseJson(
       writeJson({ session_id: sessionId, firma_kodu: companyNumber, donem_kodu: 2, ...args }),
     ) as Args;
-    // As it comes off the wire, where a key of 0 is a plain 0.
+    // Written and parsed as over a network, where a key 0n becomes 0.
     const reply: any = parseJson(erp.serializeReply(erp.answerCall(method, sent)));
     const reasons = [reply.errors ?? reply.msg].flat().map(String);
     if (Number(reply.code) !== 200) return { state: 'refused', reply, reasons };
     return normalizeReply(method, reply) ? { state: 'done', reply } : { state: 'unknown' };
   };
 
-  /** As it goes through the app's road of all calls, with whatever `fault` has in store for it. */
+  /**
+   * Calls the server as the app does, and returns the outcome. Faults that wait for this call happen; only 'slow'
+   * doesn't. After a lost login it logs in again.
+   */
   function callServer(method: string, args: Args = {}): CallOutcome {
     const fault = erp.faults.takeFor(method, args);
     switch (fault?.kind) {
@@ -296,7 +312,6 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
       case 'empty':
         return { state: 'done', reply: { code: 200, result: [] } };
       case 'lost':
-        // The login is renewed on the way.
         erp.removeLogin(session_id);
         session_id = login(user);
         data.reloginNumber++;
@@ -309,8 +324,12 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
     return fault?.kind === 'cut' ? { state: 'unknown' } : outcome;
   }
 
+  /** Calls the server without faults and returns the reply's `result`. Undefined if the call is refused. */
   const fetchResult = (method: string, args: Args = {}): any => resultOf(callWithoutFaults(method, args));
-  /** The first row of a table in which a column says this. */
+  /**
+   * Returns the first row of a table's list in which a field has this value, of any fiscal period. Undefined if there
+   * is none.
+   */
   const findRow = (table: string, field: string, value: unknown): Args =>
     fetchResult(`${table}_listele`, {
       filters: [{ field, operator: '=', value }],
@@ -321,37 +340,47 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
     callServer: callServer,
     fetchResult: fetchResult,
     findRow: findRow,
+    /** Makes something go wrong with the next call that matches. */
     addFault: (fault: Fault) => erp.faults.add(fault),
+    /** Removes all faults and reply variants. */
     clearFaults() {
       erp.faults.clear();
       erp.set({ replyVariants: [] });
     },
-    /** From now on it spells its answers otherwise. */
+    /** Makes the server spell its replies in other ways from now on. */
     setReplyVariants: (...kinds: ReplyVariant[]) => erp.set({ replyVariants: kinds }),
-    /** The company as on its first day. */
+    /** Brings both companies back to their first day. The login stays. */
     resetData: () => erp.set({ resetData: true }),
-    /** Methods and columns that it was asked for and doesn't have. */
+    /**
+     * Returns what calls have asked for and the demo server doesn't have, such as "field renk". [] is as it should be.
+     */
     unknownNames: () => erp.unknownNames(),
-    /** The server's clock stands there. */
+    /** Sets the server's clock, which goes on from there: '2026-03-01 09:05'. '' gives it the real time. */
     setClock: (clock: string) => erp.set({ clock }),
-    /** The office has opened that year's books. */
+    /** Opens the books of another year, which becomes the default. */
     openFiscalYear: (year: number) => erp.set({ openFiscalYear: year }),
-    /** Each on a minute of its own in this period, after all that the company has: records of the same second could be twins. */
+    /**
+     * Sets the server's clock to a minute of its own in the evening of December 31, and returns how often that was
+     * done. Records of the same second could be taken for duplicates.
+     */
     advanceToNextMinute(): number {
       serial++;
       const time = `${twoDigits(18 + Math.floor(serial / 60))}:${twoDigits(serial % 60)}:00`;
       erp.set({ clock: `${currentTime().getFullYear()}-12-31 ${time}` });
       return serial;
     },
-    /** What somebody else does meanwhile. */
+    /** Calls the server as another user, without faults. */
     callAsColleague: (method: string, args: Args, name = 'satis') =>
       callWithoutFaults(method, args, login(name)),
-    /** The same over several calls, as an open document wants it. */
+    /**
+     * Logs another user in and returns the function that makes his calls. Open documents need the same login for all
+     * calls.
+     */
     logInColleague(name = 'satis') {
       const by = login(name);
       return (method: string, args: Args) => callWithoutFaults(method, args, by);
     },
-    /** What the app knows of its user and the company once he has chosen it. */
+    /** Logs the app in to the company, and returns the fields of `data` that it has then. */
     async fetchLoginData(): Promise<Args> {
       const { createCompanyData, data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
       const { fetchCompanies, openCompany } =
@@ -368,7 +397,7 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
       const chosen = Object.keys(createCompanyData()).map(name => [name, (data as Args)[name]]);
       return { ...Object.fromEntries(chosen), kullaniciDict, kullaniciKey: kullaniciDict?._key };
     },
-    /** The app knows who works with it. */
+    /** Sets the fields of `data` that say who is logged in. Enough where the test needs nothing else of the company. */
     setLoggedInUser(): void {
       data.kullaniciKey = findRow('sis_kullanici', 'kullaniciadi', user)._key;
       data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: user, password: user };

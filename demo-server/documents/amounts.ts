@@ -1,3 +1,4 @@
+/** Computes the amounts of lines and documents. */
 import Big from 'big.js';
 import type { Row } from '../queryRows.ts';
 
@@ -5,17 +6,18 @@ Big.DP = 30;
 Big.PE = 40;
 Big.NE = -40;
 
-/** Reads what a column or a client holds; "" and nothing are 0. Throws on what is no number. */
+/** Returns a number to compute with; '' and undefined are 0. Throws if the value isn't a number. */
 export const big = (value: unknown): Big =>
   new Big(value === undefined || value === null || value === '' ? 0 : String(value).trim());
 
-/** Columns keep ten places. */
+/** Returns a number as columns store it: with ten places, such as "3.0000000000". */
 export const toDecimal = (value: Big): string => value.round(10, Big.roundHalfUp).toFixed(10);
 
+/** Returns the quotient; 0 if the divisor is 0. */
 const divideOrZero = (a: Big, b: Big): Big => (b.eq(0) ? new Big(0) : a.div(b));
 const percentOf = (value: Big, percent: Big): Big => value.times(percent).div(100);
 
-/** How many main units one of this unit holds. */
+/** Returns how many main units this unit holds: 12 for a box of twelve. 1 without a unit. */
 export function unitFactor(unit: Row | undefined): Big {
   if (!unit || String(unit.anabirim) === '1') return new Big(1);
   const amount = big(unit.miktar);
@@ -24,7 +26,7 @@ export function unitFactor(unit: Row | undefined): Big {
 
 const discountFields = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
-/** All percentages one after the other: 10 and 10 take 19. */
+/** Returns what several discounts come to one after the other: 10 and 10 percent give 19. */
 export const combinedPercentage = (percents: Big[]): Big =>
   percents
     .reduce((left, percent) => left.times(new Big(100).minus(percent)).div(100), new Big(100))
@@ -32,8 +34,9 @@ export const combinedPercentage = (percents: Big[]): Big =>
     .plus(100);
 
 /**
- * Brings a line in order after one of its fields changed. What the user typed stays; what follows from it moves.
- * Amounts of a line are in the company's own currency.
+ * Computes a line's other amounts after one of its fields was changed, and returns the line. `changedField` is 'birim'
+ * after a change of the unit. `factor`: main units in the line's unit. Amounts are in lira, only `birimfiyati` and
+ * `sontutardovizli` are in the line's currency.
  */
 export function computeLine(line: Row, changedField: string, factor: Big): Row {
   const get = (name: string) => big(line[name]);
@@ -81,8 +84,9 @@ export function computeLine(line: Row, changedField: string, factor: Big): Row {
 }
 
 /**
- * The document's totals, in its own currency. A footer item acts on what the items before it left; one that acts on
- * the grand total takes its part of the tax along. `oran` is the one number a user types into an item: percent or amount.
+ * Computes a document's totals in its own currency, and returns the document. Each footer item acts on what those
+ * before it have left; one that acts on the grand total reduces the VAT as well. `oran` of an item is what the user
+ * enters: a percentage or an amount.
  */
 export function computeTotals(doc: Row, decimals = 2): Row {
   const sum = (rows: Row[], name: string) =>
@@ -124,7 +128,7 @@ export function computeTotals(doc: Row, decimals = 2): Row {
   const rate = big(doc.dovizkuru || 1);
   const toDocumentCurrency = (value: Big) => divideOrZero(value, rate).round(decimals, Big.roundHalfUp);
   const [discountInCurrency, expenseInCurrency] = [toDocumentCurrency(discount), toDocumentCurrency(expense)];
-  // The customer pays what the price labels say, so what rounding leaves over goes into the net total.
+  // The customer pays what the price labels say, so a rounding difference goes into the total without VAT.
   const vat = toDocumentCurrency(tax);
   const total = toDocumentCurrency(base.minus(discount).plus(expense).plus(tax)).minus(vat);
   const withheld = percentOf(total, big(doc.stopajyuzde)).round(decimals, Big.roundHalfUp);

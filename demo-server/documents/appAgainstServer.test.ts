@@ -1,4 +1,4 @@
-/** The client's own roads, walked against this server: what one sends is what the other understands. */
+/** Edits documents with the app's own code against the demo server, to see that each understands the other. */
 
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
@@ -30,7 +30,7 @@ let erp: ReturnType<typeof createErp>;
 /** Methods in the order in which they were called. */
 const calledMethods: string[] = [];
 
-/** As over the wire, so that a key that became a double on the way is found out. */
+/** Sends a call as over a network, so that a key that was rounded on the way is found out. */
 const callServer: ServerCall = async (method, given = {}) => {
   calledMethods.push(method);
   const { session_id, firma_kodu, donem_kodu } = data;
@@ -131,7 +131,7 @@ test('an item is sold, from the account to the list', async () => {
     isAccepted: false,
     reason: 'Barkod bulunamadı: YOK',
   });
-  // Scans answer with lines alone; the totals are read when they are looked at.
+  // Replies to scans have only lines, so the totals have to be read.
   await session.rereadRecord();
   const { net } = session.document!;
   expect(await sendSave(context, (await prepareSave(context, withoutQuestions))!)).toMatchObject({
@@ -190,7 +190,7 @@ test.each<[ActionKey, string, string]>([
     Object.fromEntries(screens.map(screen => [screen, pick])),
   );
   await selectAndTransfer(context, key);
-  // An older one can be in dollars.
+  // An older document can be in dollars; then the user is asked about its rate.
   const said = messages.filter(text => !/^Döviz Kuru/.test(text));
   expect(said).toEqual([expect.stringMatching(/^Eklendi: \d+ satır$/)]);
   expect(session.lines.length).toBeGreaterThan(0);
@@ -239,7 +239,7 @@ describe('between two entries', () => {
   ])('a promotion that fits %s', async (_, par, count) => {
     const { overview, messages } = await afterScanning(par);
     await jest.advanceTimersByTimeAsync(5000);
-    // Asked once in a pause, however long it is.
+    // The server is called once in a pause, however long that is.
     expect(calledMethods.filter(method => method === 'tsifm_promosyon_listele')).toHaveLength(count);
     expect([overview.promotions.get().length, messages.filter(text => text.includes('?'))]).toEqual([
       count,
@@ -252,7 +252,7 @@ describe('between two entries', () => {
     const reads = () => calledMethods.slice(before).filter(method => method === 'tsifm_getir').length;
     const { session, overview } = await afterScanning();
     expect(overview.total.get()).toEqual({ net: '456', currency: 'TL' });
-    // Nothing but the opening: the lines tell it, and codes needn't share the line with 600 of them.
+    // Only the opening has read the document: the total follows from the lines, as reading 600 of them would delay scans.
     expect(reads()).toBe(1);
     const edit = session.editFooter();
     await edit.change('oran', '10');
@@ -305,7 +305,7 @@ test('a lost document is built up again as it was, with its prices, changes and 
     ]),
     items: m_altlar.map((item: Row) => [item.turu, item.oran, item.tutar]),
   });
-  // As after a killed app: all that is left is text.
+  // Only text is left after the app was killed.
   const journal = parseJson(toJson(session.editLog)) as EditLog;
   login();
   const second = await openInApp(invoice());
@@ -337,7 +337,7 @@ test('a copied invoice is built up again as well', async () => {
   expect(session.lines.map(line => line.miktar)).toEqual(copied.session.lines.map(line => line.miktar));
 });
 
-// An invoice in dollars, with a line in euros, gets another day. Agreed are 42 for it, and for two lines rates of their own.
+// An invoice in dollars with a line in euros gets another date. The agreed rates are 42 for the invoice and others for two lines.
 const [DOLLAR, EURO] = ['40.7904', '47.6218'];
 test.each<[string, string, boolean, string | undefined, string[]]>([
   ['the agreed rates stay', 'never asked', true, undefined, ['42', '42', '40.5', '50']],
@@ -368,7 +368,7 @@ test.each<[string, string, boolean, string | undefined, string[]]>([
   expect(rates).toEqual(expected);
 });
 
-// Two lines in dollars, agreed at 42, stand in a document in lira.
+// A document in lira has two lines in dollars with the agreed rate 42.
 test.each([
   ['the agreed rate goes with them', 'Vazgeç', ['42', '42', '42']],
   ['the day’s rate counts', 'Tamam', ['40.7904', '40.7904', '40.7904']],

@@ -1,6 +1,6 @@
 /**
- * What documents do to stock, accounts and the documents they were made from. Nothing of it is stored, so no road
- * can leave the company in contradiction with its documents.
+ * What documents do to stock, accounts, cash boxes and the documents that they were made from. All of it is computed from the documents and
+ * nothing is stored, so they can't contradict each other.
  */
 import Big from 'big.js';
 import type { Db, Row } from '../core.ts';
@@ -24,7 +24,10 @@ const sharedColumns = (doc: Row, kind: StoredKind): Row => ({
   [`_key_${kind.table}`]: doc._key,
 });
 
-/** Movements of goods in the main unit. An invoice made from a dispatch note moves nothing again. */
+/**
+ * Returns the movements of goods, with quantities in the main unit. An invoice that was made from a dispatch note
+ * doesn't move them again.
+ */
 export function stockBookings(db: Db): Row[] {
   const found: Row[] = [];
   for (const kind of [kinds.MAL, kinds.IRS, kinds.FAT])
@@ -63,7 +66,7 @@ export function stockBookings(db: Db): Row[] {
   return found;
 }
 
-/** The same for the serials, lots or variants of the lines. */
+/** Returns the movements of single serials and lots, or of variants. */
 export const detailBookings = (db: Db, list: 'm_seriler' | 'm_varyantlar'): Row[] =>
   stockBookings(db).flatMap(row =>
     (db.find(row._key)?.[list] ?? []).map((detail: Row) => ({
@@ -75,13 +78,13 @@ export const detailBookings = (db: Db, list: 'm_seriler' | 'm_varyantlar'): Row[
     })),
   );
 
-/** As it is booked: to the kuruş, whatever the currency. */
+/** Returns an amount in lira, rounded to the kuruş as it is booked. */
 const toLira = (value: unknown, rate: unknown): Big =>
   big(value)
     .times(big(rate || 1))
     .round(2, Big.roundHalfUp);
 
-/** How much of an order or dispatch note hasn't gone on yet, by what its lines come to: 1 is all of it. */
+/** Returns which share of an order or dispatch note hasn't become another document yet, by amount: 1 is all of it. */
 function openShare(doc: Row, kind: StoredKind, carried: ReturnType<typeof transferredQuantities>): Big {
   let [all, left] = [big(0), big(0)];
   for (const line of doc.m_kalemler) {
@@ -93,7 +96,10 @@ function openShare(doc: Row, kind: StoredKind, carried: ReturnType<typeof transf
   return all.gt(0) ? left.div(all) : all;
 }
 
-/** What invoices put on accounts, what was paid with them, and what still waits for its invoice or delivery. */
+/**
+ * Returns the bookings on accounts: invoices, what was paid with them, and what is still to be invoiced or delivered.
+ * The latter have `bekleyen`.
+ */
 export function accountBookings(db: Db): Row[] {
   const carried = transferredQuantities(db);
   const entries: Row[] = [];
@@ -126,20 +132,24 @@ export function accountBookings(db: Db): Row[] {
   return entries;
 }
 
-/** An invoice may be paid as it is written; without a split all of it goes into the invoice's own box. */
+/**
+ * Returns how an invoice was paid, in lira; [] if it wasn't. Without single payments all of it went into the invoice's
+ * cash box.
+ */
 function paymentsOf(doc: Row, db: Db): { amount: Big; payment: Row }[] {
   if (!doc._key_scf_kasa && !doc.m_odemeler?.length) return [];
   const rows: Row[] = doc.m_odemeler?.length
     ? doc.m_odemeler.filter((paid: Row) => !paid.open)
     : [{ tutar: doc.net, kur: doc.dovizkuru, _key_sis_doviz: doc._key_sis_doviz }];
-  // Each payment of a foreign invoice says how many lira of it are settled: together all of them, to the kuruş. So do euros for an
-  // invoice in lira that count as much as was agreed: of others it only says the amount again.
+  // `toplamtutar` is how many lira a payment settles: always for a foreign invoice, and for an invoice in lira if the rate was agreed.
+  // Otherwise it only repeats the paid amount, which has to be converted.
   const isForeign = doc._key_sis_doviz !== db.lira;
   const settled = ({ toplamtutar, tutar, kur }: Row) =>
     toplamtutar && (isForeign || !big(toplamtutar).eq(big(tutar))) ? big(toplamtutar) : toLira(tutar, kur);
   return rows.map(payment => ({ payment, amount: settled(payment) }));
 }
 
+/** Returns the bookings of invoices in cash boxes. */
 export const cashBookings = (db: Db): Row[] =>
   db
     .table('scf_fatura')
@@ -151,7 +161,7 @@ export const cashBookings = (db: Db): Row[] =>
           ...sharedColumns(doc, kinds.FAT),
           _key: payment._key ?? doc._key,
           tip: 'FATURA',
-          // Most invoices name no box: their money goes into the company's first one.
+          // Most invoices have no cash box: their money goes into the company's first one.
           _key_scf_kasakart: doc._key_scf_kasa || db.table('scf_kasakart')[0]!._key,
           _key_sis_doviz: payment._key_sis_doviz || doc._key_sis_doviz,
           borc: toDecimal(comes ? amount : big(0)),
@@ -162,10 +172,16 @@ export const cashBookings = (db: Db): Row[] =>
       }),
     );
 
-/** `bySlip`: what has left an order by a delivery slip, which had announced it. */
+/**
+ * What went on into documents of each kind. `bySlip`: what has left an order by a delivery slip, which had announced
+ * it.
+ */
 type TransferredQuantity = Partial<Record<StoredKind['type'] | 'bySlip', Big>>;
 
-/** How much of each line went on into which kind of document, in the main unit. */
+/**
+ * Returns by the keys of lines how much of each went on into which kind of document, in the main unit. Lines of which
+ * nothing went on are missing.
+ */
 export function transferredQuantities(db: Db): Map<bigint, TransferredQuantity> {
   const sums = new Map<bigint, TransferredQuantity>();
   for (const kind of Object.values(kinds))
@@ -185,7 +201,10 @@ export function transferredQuantities(db: Db): Map<bigint, TransferredQuantity> 
   return sums;
 }
 
-/** How much of each sold or bought line has come back, in the main unit; without what one document takes back. */
+/**
+ * Returns by the keys of sold or bought lines how much of each was returned, in the main unit. `without`: a document
+ * that doesn't count.
+ */
 export function returnedQuantities(db: Db, without?: Row): Map<bigint, Big> {
   const sums = new Map<bigint, Big>();
   for (const kind of [kinds.FAT, kinds.IRS])
@@ -196,10 +215,11 @@ export function returnedQuantities(db: Db, without?: Row): Map<bigint, Big> {
   return sums;
 }
 
+/** Returns the keys of the lines whose goods this line returns; [] if it is no return. */
 export const soldLineKeys = (line: Row): bigint[] =>
   [line._key_scf_fatura_kalemi_iade, line._key_scf_irsaliye_kalemi_iade].filter(Boolean);
 
-/** Into which kinds a line's quantity goes when it is used up. A delivery slip only announces, it ships nothing. */
+/** The kinds of document that use up a line's quantity. A delivery slip only announces, it ships nothing. */
 const kindsThatUseUp: Partial<Record<StoredKind['type'], StoredKind['type'][]>> = {
   TLP: ['SIP'],
   TEK: ['SIP', 'FAT'],
@@ -208,11 +228,17 @@ const kindsThatUseUp: Partial<Record<StoredKind['type'], StoredKind['type'][]>> 
   TSL: ['IRS', 'FAT'],
 };
 
-/** A request may become an offer and an order: the two count separately. */
+/**
+ * Returns the kinds that use up lines of a document. A request can become an offer and an order, which count
+ * separately.
+ */
 export const kindsThatUseUpLinesOf = (from: StoredKind, into?: StoredKind['type']): StoredKind['type'][] =>
   into && from.type === 'TLP' ? [into] : (kindsThatUseUp[from.type] ?? []);
 
-/** What is left of a line for a document of kind `into` (without it: for any), in the main unit. */
+/**
+ * Returns what is left of a line for a document of kind `into`, or for any if that is missing, in the main unit.
+ * Negative if more went on than the line has.
+ */
 export function openQuantity(
   line: Row,
   from: StoredKind,
@@ -224,6 +250,6 @@ export function openQuantity(
     (all, kind) => all.minus(ofLine[kind] ?? 0),
     big(line.anamiktar),
   );
-  // What earlier slips announce isn't announced again, whether it has left already or not.
+  // A delivery slip announces only what no earlier slip has announced, whether that was delivered or not.
   return into === 'TSL' ? left.minus(ofLine.TSL ?? 0).plus(ofLine.bySlip ?? 0) : left;
 }

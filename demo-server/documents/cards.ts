@@ -1,18 +1,22 @@
-/** Stock and service cards, currencies and references as a document needs them. */
+/** Products and services ("cards"), their units and barcodes, and linked records as replies have them. */
 import { type Db, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import type { StoredKind } from './kinds.ts';
 
-/** Whether the card is a service: only those have a service code. */
+/** Returns whether a card is a service and no product: only services have a service code. */
 export const isService = (card: Row): boolean => !!card.hizmetkartkodu;
 
 export const cardCodeOf = (card: Row): string => card.stokkartkodu ?? card.hizmetkartkodu ?? '';
 
 const unitsOf = (card: Row | undefined): Row[] => card?.m_birimler ?? [];
+/** Returns the unit of a card that has this key, else its first one. Undefined without a card. */
 export const unitOf = (card: Row | undefined, key?: unknown): Row | undefined =>
   unitsOf(card).find(unit => unit._key === keyOf(key)) ?? unitsOf(card)[0];
 
-/** The unit that a client names; none is the card's first one. */
+/**
+ * Returns the unit of a card that a client names, the first one if it names none. Throws a `refusal` if the card has no
+ * such unit.
+ */
 export function requireUnit(card: Row, key: unknown): Row | undefined {
   const unit = unitOf(card, key);
   if (keyOf(key) && unit?._key !== keyOf(key)) throw refusal(`${card.aciklama} için böyle bir birim yok.`);
@@ -22,13 +26,13 @@ export function requireUnit(card: Row, key: unknown): Row | undefined {
 export const unitName = (db: Db, unit: Row | undefined): string =>
   db.find(unit?._key_sis_stok_birim_listesi)?.birimadi ?? unit?.birimadi ?? '';
 
-/** [unit, name] for each unit of the card, then the key of the one the line is in. */
+/** Returns key and name of each unit of a card, followed by the key of the chosen one. */
 export const unitList = (db: Db, card: Row | undefined, chosen: unknown): unknown[] => [
   ...unitsOf(card).map(unit => [unit._key, unitName(db, unit)]),
   keyOf(chosen),
 ];
 
-/** A record that another one refers to: its own columns, without its lines. */
+/** Returns a linked record without its lines, as replies have it. 0 if there is none. */
 export function linkedRecord(db: Db, key: unknown): Row | 0 {
   const row = db.find(key);
   if (!row) return 0;
@@ -36,7 +40,7 @@ export function linkedRecord(db: Db, key: unknown): Row | 0 {
 }
 
 const nameFields = ['kodu', 'kod', 'aciklama', 'adi', 'subeadi', 'depoadi', '_key_sis_sube'];
-/** The same within a line, where five hundred of them add up. */
+/** Returns only key and names of a linked record, because a reply may have five hundred lines. 0 if there is none. */
 export function shortLinkedRecord(db: Db, key: unknown): Row | 0 {
   const row = db.find(key);
   if (!row) return 0;
@@ -46,6 +50,7 @@ export function shortLinkedRecord(db: Db, key: unknown): Row | 0 {
   };
 }
 
+/** Returns the product or service of a line, as replies have it. 0 if there is none. */
 export function linkedCard(db: Db, key: unknown): Row | 0 {
   const card = db.find(key);
   if (!card) return 0;
@@ -60,7 +65,10 @@ export function linkedCard(db: Db, key: unknown): Row | 0 {
   };
 }
 
-/** The line another document's line was made from, with the document it stands in. */
+/**
+ * Returns the line of another document from which a line was made, with the key and day of that document. 0 if there is
+ * none.
+ */
 export function linkedLine(db: Db, key: unknown, kind: StoredKind): Row | 0 {
   const line = db.find(key);
   if (!line) return 0;
@@ -77,18 +85,21 @@ export function linkedLine(db: Db, key: unknown, kind: StoredKind): Row | 0 {
 export interface FoundCode {
   card: Row;
   unit: Row;
-  /** Quantity that the code itself carries. */
+  /** Quantity that the code itself contains, such as a weight. */
   quantity?: string;
 }
 
-/** The variant that has this code. */
+/** Returns the variant with this barcode and its product. Undefined if there is none. */
 export function findVariantByCode(db: Db, code: string): { card: Row; variant: Row } | undefined {
   for (const card of db.table('scf_stokkart'))
     for (const variant of card.m_varyantlar ?? []) if (variant.barkod === code) return { card, variant };
   return undefined;
 }
 
-/** Finds what a printed code stands for. A code of kind "M" carries its quantity behind the first seven digits. */
+/**
+ * Returns the product and unit that a barcode or product code stands for. Undefined if there is none. A barcode of kind
+ * "M" has a quantity behind its first seven digits.
+ */
 export function findCode(db: Db, code: string): FoundCode | undefined {
   for (const card of db.table('scf_stokkart'))
     for (const unit of unitsOf(card))

@@ -1,4 +1,4 @@
-/** Turns many dispatch notes or orders into invoices or dispatch notes at once, one for each account. */
+/** Turns many orders or dispatch notes into invoices or dispatch notes at once. */
 import { shelfBatches } from '@/core/methods.ts';
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -9,13 +9,16 @@ import { findSession, openSession, recomputeLine, setHeaderField } from './openD
 import { saveOrDiscard } from './saveDocument.ts';
 import { transferLines } from './transferLines.ts';
 
-/** The sub-kind that a document goes on as. */
+/** The sub-kind that the new document gets, by kind and sub-kind of the old one. */
 const nextSubKind: Record<string, Record<string, string>> = {
   IRS: { 12: '1', 4: '1', 5: '3', 13: '2' },
   SIP: { 2: '3' },
 };
 
-/** The serials and lots that were taken from the shelves for a line; those of an earlier document of the slip came first. */
+/**
+ * Returns the serials and lots that were taken from the shelves for a line. Those of earlier documents of the same
+ * shelf slip are left out.
+ */
 function serialsFromShelves(line: Row, shelfSlip: bigint, { db }: CallContext): Row[] {
   let left = big(line.anamiktar);
   return db
@@ -37,7 +40,9 @@ function serialsFromShelves(line: Row, shelfSlip: bigint, { db }: CallContext): 
     });
 }
 
-/** Nobody says which sizes were taken of a line that is fetched in part: the first ones. */
+/**
+ * Returns variants for the quantity of a line, beginning with the first one, as nobody says which of them were taken.
+ */
 function firstVariants(line: Row): Row[] {
   let left = big(line.anamiktar);
   return line.m_varyantlar.flatMap((one: Row) => {
@@ -47,6 +52,10 @@ function firstVariants(line: Row): Row[] {
   });
 }
 
+/**
+ * Makes one invoice or dispatch note for each account and sub-kind, and saves them. Throws a `refusal` if no document
+ * was chosen.
+ */
 function convertDocuments(
   from: StoredKind,
   keys: unknown,
@@ -65,7 +74,7 @@ function convertDocuments(
     const session = findSession({ tsifm_key: key }, ctx);
     transferLines({ tsifm_key: key, aktarim_tipi: 'belge', keyler: rows.map(row => row._key) }, ctx);
     for (const name of ['tarih', 'saat']) if (kart[name]) setHeaderField(session, name, kart[name], ctx);
-    // Nobody is asked here whether he wants a new day's rate: what was agreed holds.
+    // The agreed rate stays, as the user isn't asked for another one here.
     setHeaderField(session, 'dovizkuru', rows[0]!.dovizkuru, ctx);
     if (kart.aciklama1) session.doc.aciklama = kart.aciklama1;
     const electronic = into === 'FAT' ? 'efatura' : 'eirsaliye';
@@ -73,7 +82,7 @@ function convertDocuments(
     if (kart._efaturatipkodu) session.doc[`${electronic}tipkodu`] = kart._efaturatipkodu;
     session.doc._key_scf_rafyeri_fisi = keyOf(kart._key_scf_rafyeri_fisi);
     if (kart.faturano && savedNumbers.length === 0) session.doc.belgeno2 = kart.faturano;
-    // Only what was taken from the shelves leaves.
+    // Only what was taken from the shelves is delivered.
     const amounts: Row = kart.sipKalDetay ?? {};
     if (Object.keys(amounts).length) {
       session.doc.m_kalemler = session.doc.m_kalemler.filter((line: Row) => {
@@ -98,11 +107,13 @@ function convertDocuments(
 const { notesOut, ordersOut, ordersIn } = shelfBatches;
 const unknownAction = ({ islem }: Row) => refusal(`Bilinmeyen işlem: ${islem}`);
 
+/** Answers `scf_irsaliye_faturalandir`: makes invoices from dispatch notes. */
 export function invoiceDispatchNotes({ kart = {} }: Row, ctx: CallContext): Reply {
   if (kart.islem !== notesOut) throw unknownAction(kart);
   return convertDocuments(kinds.IRS, kart.aktarilanIrsaliye, 'FAT', kart, ctx);
 }
 
+/** Answers `scf_siparis_donustur`: makes invoices or dispatch notes from orders. */
 export function convertOrders({ kart = {} }: Row, ctx: CallContext): Reply {
   const into = (['FAT', 'IRS'] as const).find(type => [ordersOut[type], ordersIn[type]].includes(kart.islem));
   if (!into) throw unknownAction(kart);

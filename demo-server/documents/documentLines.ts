@@ -1,4 +1,4 @@
-/** The lines of an open document: new ones, changes, and their serials, lots and variants. */
+/** Lines and footer items of an open document, and the serials, lots and variants of a line. */
 import { type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { big, toDecimal } from './amounts.ts';
@@ -18,13 +18,21 @@ import {
   zero,
 } from './openDocuments.ts';
 
-/** Which of the card's ten prices counts: the payment plan may name one, else retail 1, wholesale 2, purchase 10. */
+/**
+ * Returns which of a card's ten prices a document takes: that of its payment plan, else 1 for retail, 2 for wholesale
+ * or 10 for a purchase.
+ */
 function priceNumberFor(db: Db, { doc, kind, turu }: Session): number {
   const plan = db.find(doc._key_scf_odeme_plani);
   return Number(plan?.fiyatno) || (isPurchase(kind, turu) ? 10 : ['3', '8'].includes(turu) ? 2 : 1);
 }
+/** Returns whether a payment plan has other prices than the retail ones. */
 export const planHasPrices = (db: Db, plan: unknown): boolean => Number(db.find(plan)?.fiyatno) > 1;
 
+/**
+ * Sets a line's price, currency, rate and VAT inclusion to those of its card. The first price replaces one that the
+ * card lacks. Doesn't compute the line.
+ */
 function setPriceOfCard(session: Session, line: Row, ctx: CallContext) {
   const card = ctx.db.find(line[session.kind.cardField]);
   const unit = unitOf(card, line[session.kind.unitField]);
@@ -39,7 +47,10 @@ function setPriceOfCard(session: Session, line: Row, ctx: CallContext) {
   line.dovizkuru = rateFor(session, currency, ctx);
 }
 
-/** What the shelf says is what the till takes: a branch's campaign goes before the list's retail price. */
+/**
+ * Returns the price card of a campaign that the document's branch has for this card on the document's day. Undefined if
+ * there is none.
+ */
 const findCampaign = ({ doc, kind }: Session, card: Row | undefined, { db }: CallContext): Row | undefined =>
   db
     .table('scf_fiyatkart')
@@ -51,7 +62,7 @@ const findCampaign = ({ doc, kind }: Session, card: Row | undefined, { db }: Cal
         row.bittarih >= doc.tarih,
     );
 
-/** The prices of the document's payment plan, on every line that isn't a gift. */
+/** Sets the prices of all lines to those of the document's payment plan, without gifts. */
 export function applyPlanPrices(session: Session, ctx: CallContext) {
   for (const line of session.doc.m_kalemler) {
     if (line.hediye) continue;
@@ -60,6 +71,9 @@ export function applyPlanPrices(session: Session, ctx: CallContext) {
   }
 }
 
+/**
+ * Sets a line's product or service, and what follows from it: unit, price, VAT and discounts. Doesn't compute the line.
+ */
 function setCard(session: Session, line: Row, card: Row, unit: unknown, ctx: CallContext) {
   const { kind, turu, doc } = session;
   const vat = isPurchase(kind, turu)
@@ -84,6 +98,10 @@ const lineNumbers = [
 ];
 const lineTexts = ['kdvtevkifatkodu', 'note', 'note2', 'teslimattarihi', 'ihtiyactarihi'];
 
+/**
+ * Creates a line with quantity 1 and doesn't add it to the document. Throws a `refusal` for a product in a service
+ * invoice.
+ */
 export function createLine(session: Session, card: Row, unit: unknown, ctx: CallContext): Row {
   const { doc, kind } = session;
   if (subKindOf(kind, session.turu)?.service && !isService(card))
@@ -123,13 +141,17 @@ export function createLine(session: Session, card: Row, unit: unknown, ctx: Call
   return line;
 }
 
+/** Returns a product or service. Throws a `refusal` if there is none with this key. */
 export const requireCard = (db: Db, key: unknown): Row => {
   const card = db.find(key);
   if (!card?.m_birimler) throw refusal('Stok ya da hizmet kartı bulunamadı.');
   return card;
 };
 
-/** Variants and serials decide how much a line holds. Their quantities are in the main unit. */
+/**
+ * Sets a line's quantity to that of its variants, or else its serials and lots, and computes the line. Their quantities
+ * are in the main unit.
+ */
 export function setQuantityFromDetails(session: Session, line: Row, ctx: CallContext) {
   const details: Row[] = line.m_varyantlar.length ? line.m_varyantlar : line.m_seriler;
   const sum = details.reduce((all, row) => all.plus(big(row.miktar)), big(0));
@@ -140,6 +162,7 @@ export function setQuantityFromDetails(session: Session, line: Row, ctx: CallCon
   recomputeLine(session, line, 'miktar', ctx);
 }
 
+/** Returns the line at this index. Throws a `refusal` if there is none. */
 export const requireLine = ({ doc }: Session, index: unknown): Row => {
   const line = doc.m_kalemler[Number(index ?? -1)];
   if (!line) throw refusal('Kalem bulunamadı.');
@@ -149,7 +172,7 @@ export const requireLine = ({ doc }: Session, index: unknown): Row => {
 const fieldsThatChangeAmounts =
   /^(miktar|birimfiyati|yerelbirimfiyati|anabirimfiyati|tutari|indirim([1-5]|toplam|tutari)|kdv|kdvtevkifatorani|dovizkuru)$/;
 
-/** Stores one field of a line and what follows from it, or refuses it and leaves the line alone. */
+/** Stores one field of a line and computes the others. If it throws a `refusal`, the line is as it was. */
 export function changeLineField(session: Session, line: Row, name: string, value: unknown, ctx: CallContext) {
   const { db } = ctx;
   const { kind } = session;
@@ -190,6 +213,7 @@ export function changeLineField(session: Session, line: Row, name: string, value
   } else line[name] = name.startsWith('_key_') ? keyOf(value) : (value ?? '');
 }
 
+/** Answers `tsifm_kalem_degistir`: changes a field of a line. */
 export function changeLine(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const line = requireLine(session, args.kalem_index);
@@ -203,7 +227,10 @@ const replaceContents = (row: Row, from: Row) => {
   Object.assign(row, from);
 };
 
-/** push keeps a copy, pop brings it back, pop_n_forget drops it. One without a push, or a second push, changes nothing. */
+/**
+ * Keeps a copy of a line or footer item ('push_line'), brings it back ('pop_line') or drops it ('pop_n_forget_line').
+ * Does nothing for a second push, or a pop without a push.
+ */
 function updateBackup({ backups }: Session, row: Row, action: unknown) {
   if (action === 'push_line' && !backups.has(row)) backups.set(row, structuredClone(row));
   if (action === 'pop_line' && backups.has(row)) replaceContents(row, backups.get(row)!);
@@ -211,6 +238,7 @@ function updateBackup({ backups }: Session, row: Row, action: unknown) {
     backups.delete(row);
 }
 
+/** Answers `tsifm_kalem_islem`: begins, ends or takes back the editing of a line, or deletes it. */
 export function handleLineAction(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const line = requireLine(session, args.kalem_index);
@@ -228,6 +256,7 @@ export function handleLineAction(args: Row, ctx: CallContext): Reply {
     : { result: lineForReply(session, line, ctx) };
 }
 
+/** Answers `tsifm_kalem_detay_islem`: changes or deletes a serial, lot or variant of a line. */
 export function changeLineDetail(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const line = requireLine(session, args.kalem_index);
@@ -242,7 +271,7 @@ export function changeLineDetail(args: Row, ctx: CallContext): Reply {
   for (const name of ['miktar', 'birimfiyati'])
     if (name in value) row[name] = toDecimal(requireNumber(value[name]));
   if (list === 'm_varyantlar' && 'birimfiyati' in value) {
-    // The line's price is what its variants cost together.
+    // The line's price is the average of its variants.
     const cost = line.m_varyantlar.reduce(
       (sum: any, one: Row) => sum.plus(big(one.miktar).times(big(one.birimfiyati))),
       big(0),
@@ -257,7 +286,7 @@ export function changeLineDetail(args: Row, ctx: CallContext): Reply {
   return { result: lineForReply(session, line, ctx) };
 }
 
-/** Footer items: pushing none adds one. */
+/** Answers `tsifm_alt_islem`: the same for a footer item. 'push_line' without an index adds a new one. */
 export function handleFooterAction(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { doc } = session;
@@ -288,6 +317,9 @@ export function handleFooterAction(args: Row, ctx: CallContext): Reply {
 
 const footerNumbers = new Set(['oran', 'tutar', 'kdv', 'dovizkuru']);
 
+/**
+ * Answers `tsifm_alt_degistir`: changes fields of a footer item. Refuses what would make the document's total negative.
+ */
 export function changeFooterItem(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const item = session.doc.m_altlar[Number(args.alt_index ?? -1)];
@@ -313,7 +345,10 @@ export function changeFooterItem(args: Row, ctx: CallContext): Reply {
   return { result: footersForReply(session, ctx)[Number(args.alt_index)] };
 }
 
-/** Picked stocks and services, return lines, and the lines of a document that is being rebuilt. */
+/**
+ * Answers `tsifm_kalem_ekle`: adds lines for chosen products and services, for returned goods, or for a document that
+ * the app rebuilds.
+ */
 export function addLines(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
@@ -361,7 +396,10 @@ export function addLines(args: Row, ctx: CallContext): Reply {
   return { result: documentForReply(session, ctx) };
 }
 
-/** One variant of the line's card, named by its own key or by the keys of its properties. */
+/**
+ * Creates a variant of a line, which the client names by its key or by the keys of its properties. Throws a `refusal`
+ * if the card has no such variant.
+ */
 export function createLineVariant(line: Row, given: Row, { db }: CallContext): Row {
   const card = db.find(line._key_kalemturu) ?? db.find(line._key_scf_stokkart);
   const properties = Object.keys(given).filter(

@@ -1,4 +1,4 @@
-/** The documents and their lines as lists show them, with the states that follow from other documents. */
+/** Documents and their lines as lists show them, and what can be done from a list: delete, cancel, approve. */
 import { APPROVED_REQUEST, UNORDERED_REQUEST } from '@/core/documentKinds.ts';
 import { periodFilter } from '../balances.ts';
 import type { Area, CallContext, Db, Row } from '../core.ts';
@@ -13,11 +13,15 @@ import { kinds, type StoredKind, subKindOf } from './kinds.ts';
 const allKinds = Object.values(kinds);
 type Transferred = ReturnType<typeof transferredQuantities>;
 
+/** Returns the text of a choice; '-' if there is none. */
 const optionText = (options: [string, string][], value: unknown) =>
   options.find(([key]) => key === String(value))?.[1] ?? '-';
 
+/**
+ * Returns the columns that say how much of an order is still to be delivered. Too much of one line makes up for nothing
+ * in another.
+ */
 function orderStatus(doc: Row, transferred: Transferred): Row {
-  // More than was ordered of one line replaces nothing of another.
   const open = doc.m_kalemler
     .map((line: Row) => openQuantity(line, kinds.SIP, transferred))
     .reduce((sum: any, left: any) => (left.gt(0) ? sum.plus(left) : sum), big(0));
@@ -27,6 +31,7 @@ function orderStatus(doc: Row, transferred: Transferred): Row {
   };
 }
 
+/** Returns the columns that say whether an offer was ordered and invoiced. */
 function offerStatus(doc: Row, transferred: Transferred): Row {
   const none = doc.m_kalemler.every((line: Row) => !transferred.get(line._key)?.SIP);
   const all = doc.m_kalemler.every((line: Row) => openQuantity(line, kinds.TEK, transferred).lte(0));
@@ -40,7 +45,7 @@ function offerStatus(doc: Row, transferred: Transferred): Row {
   };
 }
 
-/** How much of an order is announced by delivery slips. */
+/** Returns the columns that say how much of an order is announced by delivery slips. */
 function deliverySlipColumns(doc: Row, transferred: Transferred, slips: Map<bigint, Row>): Row {
   const sum = (amount: (line: Row) => any) =>
     doc.m_kalemler.reduce((all: any, line: Row) => all.plus(amount(line)), big(0));
@@ -54,7 +59,9 @@ function deliverySlipColumns(doc: Row, transferred: Transferred, slips: Map<bigi
   };
 }
 
-/** The first document that was made from this one's lines. */
+/**
+ * Returns by the keys of documents the first document of kind `into` that was made from each, without cancelled ones.
+ */
 function firstDocumentsMadeFrom(db: Db, from: StoredKind, into: StoredKind): Map<bigint, Row> {
   const column = `_key_${from.table}_kalemi`;
   const found = new Map<bigint, Row>();
@@ -67,6 +74,7 @@ function firstDocumentsMadeFrom(db: Db, from: StoredKind, into: StoredKind): Map
   return found;
 }
 
+/** Returns the documents of a kind in the call's fiscal period, as lists show them. */
 function documentRows(kind: StoredKind, args: Row, { db }: CallContext): Row[] {
   const transferred = transferredQuantities(db);
   const invoices = ['IRS', 'TSL'].includes(kind.type)
@@ -127,7 +135,7 @@ function documentRows(kind: StoredKind, args: Row, { db }: CallContext): Row[] {
         Object.assign(row, {
           depo2: to?.depoadi ?? '',
           sube2: db.find(to?._key_sis_sube)?.subeadi ?? '',
-          // In lira, whatever the slip is written in.
+          // The list shows lira, whatever the slip's currency.
           toplam: toDecimal(big(doc.toplam).times(big(doc.dovizkuru || 1))),
         });
       }
@@ -144,7 +152,10 @@ function documentRows(kind: StoredKind, args: Row, { db }: CallContext): Row[] {
     });
 }
 
-/** Which documents of other kinds a line came from, and which were made from it: 0 where there is none. */
+/**
+ * Returns a function that gives the columns with the keys of a line's other documents: those it was made from, and
+ * those made from it. 0 if there is none.
+ */
 function createLinkFinder(db: Db, own: StoredKind): (line: Row) => Row {
   const others = allKinds.filter(kind => kind !== own);
   const column = `_key_${own.table}_kalemi`;
@@ -176,6 +187,7 @@ const unitColumn: Record<string, string> = {
   TLP: 'talepbirimi',
 };
 
+/** Returns the lines of all documents of a kind, as lists show them, the newest document first. */
 function lineRows(kind: StoredKind, args: Row, ctx: CallContext): Row[] {
   const { db } = ctx;
   const transferred = transferredQuantities(db);
@@ -232,7 +244,7 @@ function lineRows(kind: StoredKind, args: Row, ctx: CallContext): Row[] {
   });
 }
 
-/** One row per variant of a line. */
+/** Returns a row for each variant of each line. */
 const variantRows = (kind: StoredKind, args: Row, ctx: CallContext): Row[] =>
   lineRows(kind, args, ctx).flatMap(line =>
     line.m_varyantlar.map((row: Row) => {
@@ -248,6 +260,7 @@ const variantRows = (kind: StoredKind, args: Row, ctx: CallContext): Row[] =>
     }),
   );
 
+/** Deletes a document that a client names. Throws a `refusal` if the cash box has its payment. */
 function removeByKey(kind: StoredKind, { key, params }: Row, { db }: CallContext) {
   const doc = db.table(kind.table).find(row => row._key === keyOf(key));
   if (!doc) throw refusal('Belge bulunamadı.');
@@ -255,6 +268,10 @@ function removeByKey(kind: StoredKind, { key, params }: Row, { db }: CallContext
   return removeDocument(kind, doc, params, db);
 }
 
+/**
+ * Deletes a document, and its dispatch notes if `params` ask for that. Throws a `refusal` if it is locked, posted, or
+ * another document was made from it.
+ */
 export function removeDocument(kind: StoredKind, doc: Row, params: Row | undefined, db: Db) {
   if (doc.kilitli === 't') throw refusal(`${doc.fisno} numaralı belge kilitli, silinemez.`);
   if (doc.muhasebelesme === 'M') throw refusal(`${doc.fisno} numaralı belge muhasebeleşmiş, silinemez.`);
@@ -272,7 +289,10 @@ export function removeDocument(kind: StoredKind, doc: Row, params: Row | undefin
   return { msg: `${doc.fisno} numaralı ${kind.title.toLocaleLowerCase('tr')} silindi.` };
 }
 
-/** A cancelled document stays where it is and counts no more. */
+/**
+ * Refuses to cancel a document that is posted or invoiced. Cancels the dispatch notes of an invoice as well if the
+ * client asks for it. A cancelled document stays in the list and counts no more.
+ */
 function prepareCancellation(kind: StoredKind, row: Row, { db }: CallContext, old?: Row) {
   if (!old || row.iptal !== 'X' || old.iptal === 'X') return;
   if (old.muhasebelesme === 'M') throw refusal('Muhasebeleşmiş belge iptal edilemez.');
@@ -287,6 +307,7 @@ function prepareCancellation(kind: StoredKind, row: Row, { db }: CallContext, ol
   delete row.irsaliyeiptal;
 }
 
+/** Changes the approval of the documents that a client names. */
 function setApproval(kind: StoredKind, { key, params }: Row, { db }: CallContext) {
   const wanted = (Array.isArray(key) ? key : [key]).map(keyOf);
   const docs = db.table(kind.table).filter(row => wanted.includes(row._key));

@@ -1,4 +1,4 @@
-/** The documents on paper, and lists of their lines. */
+/** Printed documents, and reports about their lines. */
 import type { Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import {
@@ -113,7 +113,7 @@ const salesContract: Report = {
   },
 };
 
-/** Lines of a stock card in the documents of some kinds. */
+/** Creates a report of all lines with a chosen product, in the documents of these kinds. */
 const productLinesReport = (title: string, ...of: (keyof typeof kinds)[]): Report => ({
   title,
   parameterFields: ctx => [record('Stok Kartı', 'scf2300', 'stokkartkodu'), ...dates(ctx)],

@@ -1,3 +1,4 @@
+/** Describes the screens of documents to the app. */
 import { companyOf } from '../companies.ts';
 import type { CallContext, Row } from '../core.ts';
 import { writeJson } from '../json.ts';
@@ -5,8 +6,8 @@ import { branchesOf } from '../system/company.ts';
 import type { StoredKind } from './kinds.ts';
 
 /**
- * The document's screen: one field a line, `[kinds] name widget title`. "*" before the widget makes it mandatory,
- * "!" read-only. A number behind "num" is its decimals.
+ * The fields of the screen, one a line: `[kinds] name widget title`. "*" before the widget is mandatory, "!" read-only.
+ * The number behind "num" is its decimals.
  */
 const generalFields = `
   turu combo Türü
@@ -186,13 +187,14 @@ const yesNo = [
 ];
 const footerCards: Row = { INDR: ['scf2820', 'indirimkodu'], MSRF: ['scf2840', 'masrafkodu'] };
 
-/** Where goods can be sent, whoever works there. */
+/** Returns all branches or warehouses, because goods can also be sent where the user doesn't work. */
 function destinations({ db }: CallContext, name: string): unknown[] {
   if (name.startsWith('_key_sis_sube')) return db.table('sis_sube').map(row => [row._key, row.subeadi]);
   const nameOf = (row: Row) => `${db.find(row._key_sis_sube)!.subeadi} - ${row.depoadi}`;
   return db.table('sis_depo').map(row => [row._key, nameOf(row)]);
 }
 
+/** Returns value and text of each choice of a field; [] if it has none. */
 function choicesOf(kind: StoredKind, name: string, ctx: CallContext): unknown[] {
   if (name.endsWith('_dest') && companyOf(ctx.db).canSendToAnyBranch) return destinations(ctx, name);
   const branches = branchesOf(ctx.db, ctx.user);
@@ -243,6 +245,7 @@ function choicesOf(kind: StoredKind, name: string, ctx: CallContext): unknown[] 
 
 const fieldPattern = /^\s*(?:\[([A-Z ]+)\] )?(\S+) ([*!]?)([a-z]+)(\d?) (.+)$/;
 
+/** Returns the fields of a page as the server describes them, only those that this kind of document has. */
 function createFields(text: string, kind: StoredKind, model: string, ctx: CallContext): Row[] {
   return text
     .split('\n')
@@ -274,7 +277,7 @@ function createFields(text: string, kind: StoredKind, model: string, ctx: CallCo
     });
 }
 
-/** Columns that a new document starts with, in the order in which the screen shows them. */
+/** Returns the fields of a new document's header, in the order of the screen. */
 export function headerColumns(kind: StoredKind): { name: string; widget: string }[] {
   return [generalFields, furtherFields, withholdingFields]
     .flatMap(text => text.split('\n'))
@@ -283,6 +286,7 @@ export function headerColumns(kind: StoredKind): { name: string; widget: string 
     .map(found => ({ name: found![2]!, widget: found![4]! }));
 }
 
+/** Returns the pages of a document's screen, as the server describes them. */
 export function createDocumentTemplate(kind: StoredKind, ctx: CallContext): Row[] {
   const { table } = kind;
   const page = (pagename: string, text: string, more: Row = {}): Row => {
@@ -305,7 +309,7 @@ export function createDocumentTemplate(kind: StoredKind, ctx: CallContext): Row[
     ['MSRF', 'Masraf'],
   ]);
   first.default = 'INDR';
-  // The screen fills these two when the kind of the item is known.
+  // The app fills in these two fields when the user has chosen discount or expense.
   Object.assign(action, { widgetinit: '[]', default: 'TDY' });
   Object.assign(card, {
     targetscreenid: footerCards.INDR[0],

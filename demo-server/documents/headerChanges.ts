@@ -1,4 +1,4 @@
-/** Changes of a document's header, with the questions they raise. */
+/** Changes of a document's header, with the questions that they raise. */
 import type { CallContext, Reply, Row } from '../core.ts';
 import { refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -16,10 +16,10 @@ import {
 
 const isYes = (answer: unknown) => answer === true || answer === 'true' || answer === 1;
 
-/** Columns that a header change may carry down to the lines. */
+/** Fields whose change the lines can follow. */
 const fieldsCopiedToLines = new Set(['_key_scf_odeme_plani', '_key_scf_satiselemani']);
 
-/** A question that must be answered before the change is stored. */
+/** Returns the question that the user must answer before the change is stored. Undefined if there is none. */
 function questionBeforeChange(
   session: Session,
   name: string,
@@ -38,7 +38,7 @@ function questionBeforeChange(
   return undefined;
 }
 
-/** What the user should know or decide once the change is stored. */
+/** Returns what the user has to know or decide after the change was stored; [] if nothing. */
 function questionsAfterChange(
   { doc, kind, stored, turu }: Session,
   name: string,
@@ -59,6 +59,10 @@ function questionsAfterChange(
   return [];
 }
 
+/**
+ * Answers `tsifm_degistir`: changes a header field, or many fields of a document that the app rebuilds. A change with
+ * an unanswered question isn't stored: the reply has the question in `s_warnings`.
+ */
 export function changeHeader(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { doc } = session;
@@ -73,7 +77,7 @@ export function changeHeader(args: Row, ctx: CallContext): Reply {
       throw refusal(`Bilinmeyen alan: ${veri_key}`);
     }
 
-  // A whole list of values is a document that is being rebuilt: nothing to ask, and the account must come first.
+  // Many values come only when the app rebuilds a document. Nothing is asked then, and the account must come first, as it changes others.
   if (args.veriler?.length) {
     const rank = (pair: Row) => (pair.veri_key === '_key_scf_carikart' ? 0 : 1);
     for (const { veri_key, deger } of pairs.toSorted((a, b) => rank(a) - rank(b)))

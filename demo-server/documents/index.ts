@@ -1,4 +1,4 @@
-/** Commercial documents: their screen, the session in which one is edited, their lists and what they book. */
+/** Invoices, dispatch notes, orders, offers, requests, delivery slips and material slips: their screen, lists, reports, bookings and calls. */
 import './parameters.ts';
 import type { Area } from '../core.ts';
 import { accountBookings, cashBookings, detailBookings, stockBookings } from './bookings.ts';

@@ -1,3 +1,4 @@
+/** Which columns the kinds of documents have, and whether they bring goods in or take them out. */
 import {
   type DocumentKind,
   documentKinds,
@@ -7,15 +8,15 @@ import {
   type SifType,
 } from '../../src/core/documentKinds.ts';
 
-/** A kind as the server stores and books it. */
+/** A kind of document with the names of the columns that differ between kinds. */
 export interface StoredKind extends DocumentKind {
-  /** Columns of the card and of the unit in a line. */
+  /** Column of the product or service in a line. */
   cardField: '_key_kalemturu' | '_key_scf_stokkart';
+  /** Column of the unit in a line. */
   unitField: '_key_scf_kalem_birimleri' | '_key_scf_stokkart_birimleri';
-  /** Columns of branch and warehouse. */
   branchField: '_key_sis_sube_source' | '_key_sis_sube';
   warehouseField: '_key_sis_depo_source' | '_key_sis_depo';
-  /** The number that no second document may carry. */
+  /** The number that must be unique. */
   numberField: 'fisno' | 'belgeno2';
 }
 
@@ -36,12 +37,14 @@ export const kinds = Object.fromEntries(
   }),
 ) as unknown as Record<SifType, StoredKind>;
 
+/** Returns a sub-kind such as "Toptan Satış" by its code. Undefined if the kind has no such one. */
 export const subKindOf = (kind: StoredKind, turu: unknown) => findSubKind(kind.type, turu);
 
+/** Returns whether goods or services come in. True for kinds without sides. */
 export const isPurchase = (kind: StoredKind, turu: unknown): boolean =>
   kind.type === 'MAL' ? stockDirection(kind, turu) > 0 : (subKindOf(kind, turu)?.side ?? 'A') === 'A';
 
-/** What a document does to its warehouse: 1 brings goods in, -1 takes them out. */
+/** Returns 1 if a document brings goods into its warehouse, -1 if it takes them out, 0 if it moves none. */
 export function stockDirection(kind: StoredKind, turu: unknown): 1 | -1 | 0 {
   const direction = movesStock(kind.type) && goodsDirection(kind.type, turu);
   if (!direction) return 0;

@@ -1,4 +1,4 @@
-/** Open documents: each belongs to the login that opened it and is forgotten with it. */
+/** Documents that are being edited. Each belongs to the login that has opened it, and ends with it. */
 import { type CallContext, type Db, failure, type Reply, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { branchesOf, placeFor, rateOf } from '../system/company.ts';
@@ -9,19 +9,23 @@ import { linkedCard, linkedLine, linkedRecord, shortLinkedRecord, unitList, unit
 import { headerColumns } from './documentTemplate.ts';
 import { isPurchase, kinds, type StoredKind, subKindOf } from './kinds.ts';
 
+/** The server's copy of a document while somebody edits it. Nothing is stored before he saves. */
 export interface Session {
-  /** Names the session, never the stored document. */
+  /** Key of the session, not of the document. */
   key: bigint;
   db: Db;
   kind: StoredKind;
+  /** Code of the sub-kind, such as '3' for a wholesale invoice. */
   turu: string;
+  /** The stored document that is being edited. Undefined for a new one or a copy. */
   stored?: Row;
+  /** The document as it is edited. */
   doc: Row;
-  /** What pushed lines and footer items were before. */
+  /** What edited lines and footer items were before, to be brought back. */
   backups: Map<Row, Row>;
-  /** Dispatch-note lines that go together with their deleted invoice lines. */
+  /** Lines of dispatch notes that are removed with the deleted lines of an invoice. */
   dispatchLinesToRemove: bigint[];
-  /** Of a stored order: what its lines' notes and invoices have taken by then. */
+  /** Only for a stored order: what dispatch notes and invoices had taken of its lines when it was opened. */
   transferred?: ReturnType<typeof transferredQuantities>;
 }
 
@@ -32,12 +36,14 @@ function sessionsOf({ login }: CallContext): Map<bigint, Session> {
   return login.state.get('tsifm');
 }
 
+/** Returns the open document that a call names. Throws a `failure` if the login has none with this key. */
 export function findSession(args: Row, ctx: CallContext): Session {
   const session = sessionsOf(ctx).get(keyOf(args.tsifm_key));
   if (!session) throw failure('Belge oturumu bulunamadı. Belgeyi yeniden açınız.');
   return session;
 }
 
+/** Forgets an open document without storing it. */
 export const endSession = (session: Session, ctx: CallContext) => sessionsOf(ctx).delete(session.key);
 
 export const zero = toDecimal(big(0));
@@ -45,6 +51,7 @@ const one = toDecimal(big(1));
 
 export const warehouseOf = ({ doc, kind }: Session): bigint => doc[kind.warehouseField];
 
+/** Returns a new document with its default values. */
 function createDocument(kind: StoredKind, turu: string, ctx: CallContext): Row {
   const { db } = ctx;
   const doc: Row = {};
@@ -90,7 +97,10 @@ function createDocument(kind: StoredKind, turu: string, ctx: CallContext): Row {
 const numberFields = ['fisno', 'belgeno', 'belgeno2', 'kasafisno', 'irsaliyeno'];
 const sourceLineField = /^_key_scf_(teklif|siparis|irsaliye|talep|teslimat_fisi|fatura)_kalemi(_iade)?$/;
 
-/** A copy is a new document with the old one's contents: without its numbers, dates and ties. */
+/**
+ * Returns a new document with the contents of another one, without its numbers, dates, serials and links to other
+ * documents.
+ */
 function copyDocument(kind: StoredKind, turu: string, row: Row, ctx: CallContext): Row {
   const fresh = createDocument(kind, turu, ctx);
   const doc = structuredClone(row);
@@ -108,7 +118,7 @@ function copyDocument(kind: StoredKind, turu: string, row: Row, ctx: CallContext
   return { ...fresh, ...doc };
 }
 
-/** A copy isn't sold at the rates of its source's day. */
+/** Gives a copy the exchange rates of its own day, and computes it. */
 function setRatesOfDay(session: Session, ctx: CallContext) {
   const { doc } = session;
   setHeaderField(session, 'tarih', doc.tarih, ctx);
@@ -121,7 +131,9 @@ function setRatesOfDay(session: Session, ctx: CallContext) {
   updateTotals(session);
 }
 
-/** With a stored document's key it opens that one, with an open session's it reads it again, else it starts a new one. */
+/**
+ * Answers `tsifm_getir`: opens the stored document with this key, reads an already open one again, or starts a new one.
+ */
 export function openSession(args: Row, ctx: CallContext): Reply {
   const sessions = sessionsOf(ctx);
   const wanted = keyOf(args.key ?? args.tsifm_key);
@@ -156,6 +168,7 @@ export function openSession(args: Row, ctx: CallContext): Reply {
   return { result: documentForReply(session, ctx) };
 }
 
+/** Returns a line as replies have it, with the records that it links to. */
 export function lineForReply({ kind, transferred }: Session, line: Row, { db }: CallContext): Row {
   const shown: Row = { ...line };
   if (transferred)
@@ -176,7 +189,7 @@ export function lineForReply({ kind, transferred }: Session, line: Row, { db }: 
   return shown;
 }
 
-/** One variant of a line with the names of its properties. */
+/** Returns a line's variant with the names of its properties. */
 export function variantForReply(row: Row, db: CallContext['db']): Row {
   const variant = linkedRecord(db, row._key_varyant) || {};
   for (const name of Object.keys(variant))
@@ -187,6 +200,7 @@ export function variantForReply(row: Row, db: CallContext['db']): Row {
 export const linesForReply = (session: Session, ctx: CallContext): Row[] =>
   session.doc.m_kalemler.map((line: Row) => lineForReply(session, line, ctx));
 
+/** Returns all footer items as replies have them. */
 export const footersForReply = ({ doc }: Session, { db }: CallContext): Row[] =>
   doc.m_altlar.map((item: Row) => ({
     ...item,
@@ -194,6 +208,7 @@ export const footersForReply = ({ doc }: Session, { db }: CallContext): Row[] =>
     _key_sis_doviz: shortLinkedRecord(db, item._key_sis_doviz),
   }));
 
+/** Returns an open document as replies have it. Its `_key` is that of the session. */
 export function documentForReply(session: Session, ctx: CallContext): Row {
   const shown: Row = { ...session.doc };
   for (const [name, value] of Object.entries(session.doc))
@@ -204,10 +219,11 @@ export function documentForReply(session: Session, ctx: CallContext): Row {
   return shown;
 }
 
-/** After any change of lines or footer items. */
+/** Computes the document's totals. Call it after each change of lines or footer items. */
 export const updateTotals = ({ doc, db }: Session) =>
   computeTotals(doc, Number(parameter(db, 'sis.ondalik.para') || 2));
 
+/** Computes a line after a change of `changed`, and returns it. Doesn't update the totals. */
 export const recomputeLine = (session: Session, line: Row, changed: string, ctx: CallContext) =>
   computeLine(
     line,
@@ -215,11 +231,11 @@ export const recomputeLine = (session: Session, line: Row, changed: string, ctx:
     unitFactor(unitOf(ctx.db.find(line[session.kind.cardField]), line[session.kind.unitField])),
   );
 
-/** A line in the document's currency follows the document's rate, any other the day's. */
+/** Returns the exchange rate for a line: the document's own in its currency, that of its day in any other. */
 export const rateFor = ({ doc }: Session, currency: bigint, { db }: CallContext): string =>
   currency === doc._key_sis_doviz ? doc.dovizkuru : rateOf(db, currency, doc.tarih);
 
-/** What the account decides comes with it. */
+/** Changes the document's account, and with it address, payment plan, sales person, currency and e-invoice settings. */
 function setAccount(session: Session, key: bigint, ctx: CallContext) {
   const { doc, kind } = session;
   const account = ctx.db.find(key);
@@ -230,7 +246,7 @@ function setAccount(session: Session, key: bigint, ctx: CallContext) {
   setHeaderField(session, '_key_scf_carikart_adresleri', address?._key ?? 0n, ctx);
   for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani']) {
     const had = doc[name];
-    // What the account before has brought goes with it, from the lines as well.
+    // A value that came from the former account goes with it, also from the lines.
     const has = account?.[name] || (before?.[name] === had ? 0n : had);
     if (name in doc) for (const row of [doc, ...doc.m_kalemler]) if (row[name] === had) row[name] = has;
   }
@@ -244,7 +260,9 @@ function setAccount(session: Session, key: bigint, ctx: CallContext) {
   doc.earsivgonderimeposta = account.eposta ?? '';
 }
 
-/** Stores one header value and what follows from it. */
+/**
+ * Stores one header field and what follows from it, in the lines as well. Asks nothing, and doesn't update the totals.
+ */
 export function setHeaderField(session: Session, name: string, value: any, ctx: CallContext) {
   const { doc, kind } = session;
   const { db } = ctx;
@@ -280,7 +298,7 @@ export function setHeaderField(session: Session, name: string, value: any, ctx: 
         line.dovizkuru = doc.dovizkuru;
         recomputeLine(session, line, 'dovizkuru', ctx);
       }
-    // Five dollars off stay five dollars.
+    // A discount of five dollars stays five dollars, so only its rate changes.
     for (const item of doc.m_altlar)
       if (item._key_sis_doviz === doc._key_sis_doviz) item.dovizkuru = doc.dovizkuru;
   }
@@ -288,7 +306,9 @@ export function setHeaderField(session: Session, name: string, value: any, ctx: 
 
 const numericFields = new Set(['dovizkuru', 'raporlamadovizkuru', 'stopajyuzde']);
 
-/** A typed number, or a refusal that names nothing but the value. */
+/**
+ * Returns what a user has typed as a number, also with a decimal comma. Throws a `refusal` if it is empty or no number.
+ */
 export function requireNumber(value: unknown) {
   if (value === null || value === undefined || value === '') throw refusal('Sayı boş bırakılamaz.');
   try {

@@ -1,4 +1,4 @@
-/** Company parameters and texts by code that documents go by. They join the system's own. */
+/** Company parameters and messages for documents. */
 import { dictionary } from '../system/dictionary.ts';
 import { parameters } from '../system/parameters.ts';
 
@@ -9,7 +9,7 @@ Object.assign(parameters, {
   'scf.siparis.onay.ontanimli': 'KABUL',
   'scf.siparis.sevkedilmissiparis.birimfiyatdegistirme': 'H',
   'scf.siparis.aktarilansatirlaridegistirme': 'E',
-  // 2 warns on the device, 3 refuses.
+  // '2': the app warns; '3': the server refuses.
   'scf.siparis.bekleyenmiktaralimkontrol': '3',
   'scf.siparis.bekleyenmiktaralimkontrol.girilenmiktarkucukse': '1',
   'scf.siparis.bekleyenmiktaralimkontroluyarituru': '0',

@@ -1,6 +1,6 @@
 /**
- * Promotions: "so many of this stock" earns a gift to choose (`hediyeturu` 0) or a better price. One stands for as
- * often as its condition is met (`hediyekat`).
+ * Promotions: a certain quantity of a product earns gifts to choose from (`hediyeturu` 0) or a better price. `hediyekat` says how often the
+ * condition is met.
  */
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -17,6 +17,7 @@ import {
   zero,
 } from './openDocuments.ts';
 
+/** Returns the lines that count for a promotion: without gifts, and without what has earned one already. */
 const qualifyingLines = ({ doc, kind }: Session, row: Row): Row[] =>
   doc.m_kalemler.filter(
     (line: Row) =>
@@ -26,6 +27,7 @@ const qualifyingLines = ({ doc, kind }: Session, row: Row): Row[] =>
       !line.hediye,
   );
 
+/** Returns how often the condition of a promotion is met; 0 if it isn't. */
 const timesEarned = (session: Session, row: Row): number =>
   qualifyingLines(session, row)
     .reduce((sum, line) => sum.plus(big(line.anamiktar)), big(0))
@@ -33,6 +35,7 @@ const timesEarned = (session: Session, row: Row): number =>
     .round(0, 0)
     .toNumber();
 
+/** Answers `tsifm_promosyon_listele`: returns the promotions that the document has earned. */
 export function listPromotions(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
@@ -59,6 +62,9 @@ const linesReply = (session: Session, ctx: CallContext): Reply => {
   return { result: { m_kalemler: linesForReply(session, ctx), m_altlar: footersForReply(session, ctx) } };
 };
 
+/**
+ * Answers `tsifm_promosyon_uygula`: adds the chosen gifts or reduces the prices. Refuses more gifts than were earned.
+ */
 export function applyPromotion(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { promosyon_key, hediyeStoklar = [] } = args.promosyon ?? {};
@@ -97,6 +103,7 @@ export function applyPromotion(args: Row, ctx: CallContext): Reply {
   return linesReply(session, ctx);
 }
 
+/** Answers `tsifm_promosyon_kaldir`: takes back a promotion with its gifts and discounts. */
 export function removePromotion(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { doc } = session;

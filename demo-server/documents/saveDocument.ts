@@ -1,4 +1,4 @@
-/** Ends an open document: stores it, or forgets it. */
+/** Saves an open document, or closes it without saving. */
 import type Big from 'big.js';
 import { type CallContext, type Reply, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -12,6 +12,7 @@ import { endSession, findSession, type Session, updateTotals, warehouseOf } from
 
 const formatQuantity = (value: ReturnType<typeof big>) => value.round(2).toString().replace('.', ',');
 
+/** Returns why the serials, lots or variants of the lines don't fit their quantities; [] if they do. */
 function detailErrors({ doc, kind, turu }: Session, { db }: CallContext): string[] {
   return doc.m_kalemler.flatMap((line: Row, i: number) => {
     const sum = (rows: Row[]) => rows.reduce((all, row) => all.plus(big(row.miktar)), big(0));
@@ -25,7 +26,10 @@ function detailErrors({ doc, kind, turu }: Session, { db }: CallContext): string
   });
 }
 
-/** Goods that the warehouse doesn't hold can't leave it. What this document took before it was opened counts as there. */
+/**
+ * Returns which products the warehouse hasn't enough of; [] if it has. What a stored document took before counts as
+ * there.
+ */
 function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallContext): string[] {
   if (stockDirection(kind, turu) >= 0 || parameter(db, 'scf.stok.eksiyedusme') === 'E') return [];
   const leaving = new Map<string, Row[]>();
@@ -52,7 +56,9 @@ function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallC
   });
 }
 
-/** More than was ordered. Two texts: what is wrong, and with what. */
+/**
+ * Returns two texts if more is delivered than was ordered: what is wrong, and with which product. [] if all is right.
+ */
 function orderErrors({ doc, kind, turu, stored }: Session, { db }: CallContext): string[] {
   const side = isPurchase(kind, turu) ? 'alim' : 'satis';
   if (parameter(db, `scf.siparis.bekleyenmiktar${side}kontrol`) !== '3') return [];
@@ -70,7 +76,7 @@ function orderErrors({ doc, kind, turu, stored }: Session, { db }: CallContext):
   return [];
 }
 
-/** Nothing comes back twice. */
+/** Returns which lines return more than was sold; [] if none does. */
 function returnErrors({ doc, kind, stored }: Session, { db }: CallContext): string[] {
   const returned = returnedQuantities(db, stored);
   return doc.m_kalemler.flatMap((line: Row) =>
@@ -88,6 +94,7 @@ function returnErrors({ doc, kind, stored }: Session, { db }: CallContext): stri
   );
 }
 
+/** Returns why an invoice exceeds the account's credit limit; [] if it doesn't. */
 function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallContext): string[] {
   const account = db.find(doc._key_scf_carikart);
   const limit = big(account?.risklimiti);
@@ -106,7 +113,10 @@ function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallCo
     : [];
 }
 
-/** Gives the document its own numbers. One that was taken in the meantime becomes the next free one. */
+/**
+ * Gives the document its numbers where it has none. A number that was used in the meantime becomes the next free one:
+ * returns a text about each of these.
+ */
 export function assignNumbers({ doc, kind, turu, stored }: Session, ctx: CallContext): string[] {
   const side = kind.subKinds.filter(one => one.side === subKindOf(kind, turu)?.side).map(one => one.turu);
   const own =
@@ -135,7 +145,7 @@ function removeDispatchLines(keys: bigint[], { db }: CallContext) {
   }
 }
 
-/** Writes the row; its lines know the document they stand in. */
+/** Stores a document without any check, in place of `stored` if there is one, and returns the stored row. */
 export function storeDocument(kind: StoredKind, doc: Row, stored: Row | undefined, ctx: CallContext): Row {
   const row = stored
     ? Object.assign(stored, doc, { _key: stored._key, _date: `${ctx.today()} ${timeOf(ctx.now())}` })
@@ -145,7 +155,7 @@ export function storeDocument(kind: StoredKind, doc: Row, stored: Row | undefine
   return ctx.db.indexRow(row);
 }
 
-/** Serials and lots that nobody knew before their goods came in. */
+/** Stores the serials and lots that are new, if the document brings goods in. */
 function addSerialsAndLots(session: Session, { db, user, today }: CallContext) {
   const { doc, kind, turu } = session;
   if (stockDirection(kind, turu) <= 0) return;
@@ -167,6 +177,10 @@ function addSerialsAndLots(session: Session, { db, user, today }: CallContext) {
     }
 }
 
+/**
+ * Checks and stores an open document, and closes it. Throws a `refusal` if something is wrong; then it stays open. For
+ * an invoice of an earlier day it may only return a question.
+ */
 function saveDocument(session: Session, given: unknown, ctx: CallContext): Reply {
   const { doc, kind, stored } = session;
   const params: Row = given && typeof given === 'object' ? given : {};
@@ -178,7 +192,7 @@ function saveDocument(session: Session, given: unknown, ctx: CallContext): Reply
     const errors = errorsOf(session, ctx);
     if (errors.length) throw refusal(...errors);
   }
-  // The report of a past day has gone out without this invoice.
+  // E-archive invoices are reported daily, and an earlier day's report was sent without this one.
   const isReported =
     kind.type === 'FAT' && ['2', '3'].includes(String(doc.efaturasenaryosu)) && doc.tarih < ctx.today();
   if (isReported && !stored && !params.earsivrapor) {
@@ -192,14 +206,14 @@ function saveDocument(session: Session, given: unknown, ctx: CallContext): Reply
       ...row,
       _key_scf_odeme_plani: keyOf(row._key_scf_odeme_plani),
       _key_sis_doviz: keyOf(row._key_sis_doviz),
-      // A plan's box counts in the document's currency, a cash box in its own.
+      // A payment plan is paid in the document's currency, a cash box has its own.
       kur: keyOf(row._key_scf_odeme_plani) ? doc.dovizkuru : rateOf(ctx.db, row._key_sis_doviz, doc.tarih),
       tutar: toDecimal(big(row.tutar)),
-      // What is left open is written down, but nobody has paid it.
+      // An amount left open is stored as well, but isn't paid.
       open: ctx.db.find(row._key_scf_odeme_plani)?.ilksatirodemetipi === 'A',
     }));
   if ('_key_scf_kasa' in doc) doc.kasa = doc._key_scf_kasa ? 'K' : '-';
-  // It waits in the box that e-documents are sent from.
+  // The lists of e-documents to send find it by this.
   if (!stored && kind.type === 'FAT') doc.efaturahazirlanacak = 't';
   if (!stored && kind.type === 'IRS') Object.assign(doc, { eirsaliyehazirlanacak: 't', eirsaliyecevap: 'f' });
   const row = storeDocument(kind, doc, stored, ctx);
@@ -214,6 +228,7 @@ function saveDocument(session: Session, given: unknown, ctx: CallContext): Reply
   };
 }
 
+/** Answers `tsifm_islem`: saves an open document ('tsifm_save') or closes it without saving ('tsifm_forget'). */
 export function saveOrDiscard(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   if (args.islem_tipi === 'tsifm_save') return saveDocument(session, args.params, ctx);

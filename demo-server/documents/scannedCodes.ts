@@ -1,4 +1,4 @@
-/** Codes that come into a document: barcodes, serials, lots, ranges, tracking codes; and the materials that go with a stock. */
+/** Adds scanned codes to a document: barcodes, serials, lots, ranges of serials and tracking codes. Also adds the extra materials of a product. */
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter } from '../system/parameters.ts';
@@ -16,7 +16,7 @@ import {
 } from './openDocuments.ts';
 import { findOrderByCode, takeOrder } from './transferLines.ts';
 
-/** A question about materials that belong to a stock just added. */
+/** Returns for each of these products that has extra materials the question whether they are added, too. */
 function extraQuestions(db: CallContext['db'], stocks: bigint[]): Row[] {
   return stocks
     .map(key => db.find(key)!)
@@ -27,12 +27,15 @@ function extraQuestions(db: CallContext['db'], stocks: bigint[]): Row[] {
     }));
 }
 
-/** It came from elsewhere, or has earned something. */
+/** Returns whether a line comes from another document or belongs to a promotion. */
 const isLinked = (row: Row): boolean =>
   !!row._key_scf_promosyon ||
   Object.entries(row).some(([name, value]) => value && /^_key_scf_\w+_kalemi(_iade)?$/.test(name));
 
-/** Free lines of the same stock and unit grow; a line that came from elsewhere stays what it is. */
+/**
+ * Adds a quantity to the line with this product and unit, or in a new line. Lines that are linked or have serials or
+ * variants stay as they are. Removes a line that comes to 0. Returns the product's key if there is a new line.
+ */
 function addQuantity(
   session: Session,
   card: Row,
@@ -68,7 +71,10 @@ function addQuantity(
   return undefined;
 }
 
-/** A scanned variant: its line is the one of its stock, its quantity stands among the variants. */
+/**
+ * Adds a quantity to a variant, in the line of its product or a new one. Returns the product's key if there is a new
+ * line.
+ */
 function addVariant(
   session: Session,
   card: Row,
@@ -102,7 +108,10 @@ function addVariant(
   return isNew ? card._key : undefined;
 }
 
-/** Serial numbers that stand in the warehouse, or come into it with a purchase. */
+/**
+ * Adds a serial or lot to a line. New ones are accepted only if goods come in. Returns the reason if it isn't added,
+ * undefined if it is.
+ */
 function addSerial(session: Session, row: Row, index: unknown, ctx: CallContext): string | undefined {
   const { db } = ctx;
   const { doc, kind, turu } = session;
@@ -140,7 +149,7 @@ function addSerial(session: Session, row: Row, index: unknown, ctx: CallContext)
   return undefined;
 }
 
-/** The usual check digit: every second digit doubled, the digit sum filled up to ten. */
+/** Returns the Luhn check digit for these digits. */
 export function checkDigit(digits: string): string {
   const sum = [...digits].reverse().reduce((all, digit, i) => {
     const value = Number(digit) * (i % 2 ? 1 : 2);
@@ -149,7 +158,10 @@ export function checkDigit(digits: string): string {
   return String((10 - (sum % 10)) % 10);
 }
 
-/** All serial numbers from the first to the last. With a check digit only what stands before it counts up. */
+/**
+ * Returns all serial numbers from the first to the last: "A098" to "A101" gives four. With `check_digit` their last
+ * digit isn't counted but computed. Throws a `refusal` if the two don't fit together or are too many.
+ */
 export function serialRange({ start, end, check_digit, sonhaneolustur }: Row): string[] {
   const body = (text: unknown) =>
     check_digit
@@ -168,6 +180,10 @@ export function serialRange({ start, end, check_digit, sonhaneolustur }: Row): s
   });
 }
 
+/**
+ * Answers `tsifm_barkod_islem`: adds what was scanned. Codes that aren't found are in `errors`; if all fail, the call
+ * is refused.
+ */
 export function addScannedCodes(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
@@ -190,7 +206,7 @@ export function addScannedCodes(args: Row, ctx: CallContext): Reply {
   else
     for (const row of rows) {
       let code = String(row.no ?? '').trim();
-      // A tracking code holds the item's number behind "01".
+      // A tracking code has the product's barcode behind "01".
       if (kind.startsWith('tbs_')) code = /^01(\d{14})/.exec(code)?.[1]?.replace(/^0/, '') ?? code;
       const amount = String(row.miktar || 1);
       requireNumber(amount);
@@ -223,7 +239,10 @@ export function addScannedCodes(args: Row, ctx: CallContext): Reply {
   };
 }
 
-/** The answers to questions about extra materials; what is added may bring further questions. */
+/**
+ * Answers `tsifm_ek_malzeme_ekle`: adds the extra materials that the user has accepted. They may raise further
+ * questions.
+ */
 export function addExtraMaterials(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;

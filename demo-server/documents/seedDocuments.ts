@@ -1,4 +1,4 @@
-/** The company's papers: written with the same session that a client uses, so they can't contradict it. */
+/** The invented documents of a new company. */
 
 import type { SifType } from '@/core/documentKinds.ts';
 import { companyOf } from '../companies.ts';
@@ -13,15 +13,15 @@ import { transferLines } from './transferLines.ts';
 
 interface DocumentToWrite {
   account?: Row;
-  /** Counted from today. */
+  /** Days from today: -1 is yesterday. */
   day?: number;
   header?: Row;
   lines?: [card: Row, amount: number, values?: Row][];
-  /** Documents whose open quantities go into this one. */
+  /** Documents whose open quantities it gets, and how they are transferred. */
   transferFrom?: [type: string, rows: Row[]];
 }
 
-/** The numbers that each series begins with; the rest counts on from there. */
+/** With these the slip numbers of each kind begin. */
 const slipPrefixes: Record<SifType, string> = {
   TEK: 'TK',
   SIP: 'SP',
@@ -33,6 +33,10 @@ const slipPrefixes: Record<SifType, string> = {
 };
 const officialPrefixes: Partial<Record<SifType, string>> = { FAT: 'YLD', IRS: 'YLI' };
 
+/**
+ * Stores the invented documents of a new company. They are made as a client makes them, so they can't contradict each
+ * other.
+ */
 export function seedDocuments(db: Db) {
   const clerk = db.table('sis_kullanici')[0]!;
   const firstDay = db.table('sis_donem').find(row => row.ontanimli === 't')!.baslangictarihi;
@@ -98,7 +102,7 @@ export function seedDocuments(db: Db) {
   const services = db.table('scf_hizmetkart');
   const withKey = (values: Row) => ({ _key: db.nextKey(), ...values });
 
-  // Everything began with what was there: serials, lots and variants by name.
+  // The year begins with an opening stock, for which serials, lots and variants must be named.
   const writeOpeningStock = (place: Row, lines: DocumentToWrite['lines']) =>
     writeDocument('MAL', '5', {
       header: { _key_sis_depo: place._key, aciklama: 'Dönem başı devri', tarih: firstDay, saat: '00:00:00' },
@@ -150,7 +154,7 @@ export function seedDocuments(db: Db) {
 
   for (let i = 0; i < 53; i++) {
     const turu = itemInTurn(['3', '2', '3', '1', '2', '3'], i);
-    // A shop's customer often has no name.
+    // Many retail invoices have no account.
     const account = turu === '2' && i % 2 ? undefined : itemInTurn(accounts, i);
     writeDocument('FAT', turu, {
       account,
@@ -204,7 +208,7 @@ export function seedDocuments(db: Db) {
       account: itemInTurn(accounts, i * 3),
       day: dayOfNumber(i),
       lines: someLines(i + 2),
-      // The customer's own number.
+      // The number that the customer has given his order.
       header: {
         onay: itemInTurn(['KABUL', 'KABUL', 'KABUL', 'TEKLIF'], i),
         belgeno: i % 3 ? `S-${1040 + i * 7}` : '',
@@ -225,7 +229,7 @@ export function seedDocuments(db: Db) {
       day: dayOfNumber(i),
       lines: someLines(i + 4),
     });
-  // All of the first order has left, half of the second.
+  // The first order is delivered, the second one in part.
   const shipped = writeDocument('IRS', '3', { day: -1, transferFrom: ['siparisfisi', [received[0]!]] });
   const half = received.find((row, i) => i > 0 && row.m_kalemler.length > 1)!;
   writeDocument('IRS', '3', { day: -1, transferFrom: ['siparishareketi', [half.m_kalemler[0]]] });
@@ -259,7 +263,7 @@ export function seedDocuments(db: Db) {
   for (const order of received.slice(3, 9))
     writeDocument('TSL', '2', { day: -1, transferFrom: ['siparisfisi', [order]] });
 
-  // Shirts come in sizes and colours, whichever paper they stand on.
+  // Each kind of document has a line with variants.
   const shirts: DocumentToWrite['lines'] = [[shirt, 0, allVariantsOf(shirt, 2)]];
   const customer = { account: accounts[1], day: -1, lines: shirts };
   for (const [type, turu] of [
@@ -278,7 +282,7 @@ export function seedDocuments(db: Db) {
       lines: someLines(12 + i),
       header: { onay: 'TEKLIF' },
     });
-  // Orders from the company's shops on the internet.
+  // Orders from the company's web shops.
   for (const orijin of ['B2B', 'B2C'])
     writeDocument('SIP', '2', {
       account: accounts[2],
@@ -287,7 +291,7 @@ export function seedDocuments(db: Db) {
       header: { onay: 'KABUL' },
     }).orijin = orijin;
 
-  // What is sold out has left the shelves for good.
+  // Takes the sold-out products from all warehouses.
   const { soldOut } = companyOf(db);
   for (const place of [main, shop, coast]) {
     const gone = plainProducts

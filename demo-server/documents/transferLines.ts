@@ -1,4 +1,4 @@
-/** Takes what is still open of other documents into this one. */
+/** Adds what is still open of other documents to a document. */
 import type Big from 'big.js';
 import { type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -25,6 +25,7 @@ interface Source {
   lines: Row[];
 }
 
+/** Returns the document with this key, or the one with this line and only that line. Undefined if there is none. */
 function findSource(db: Db, key: bigint): Source | undefined {
   for (const kind of Object.values(kinds))
     for (const doc of db.table(kind.table)) {
@@ -35,7 +36,10 @@ function findSource(db: Db, key: bigint): Source | undefined {
   return undefined;
 }
 
-/** An order by what its user types: the company says whether that is the slip or the document number. */
+/**
+ * Returns the order with the number that a user types. The company decides whether that is the slip number, the
+ * document number or both.
+ */
 function findOrder(db: Db, number: string): Source | undefined {
   const by = parameter(db, 'scf.sif.barkod');
   const names = by === 'B' ? ['belgeno'] : by === 'S' ? ['fisno'] : ['fisno', 'belgeno'];
@@ -66,14 +70,14 @@ const copiedPriceFields = [
   'kdvtevkifatorani',
 ];
 
-/** The sizes of a line that are left for this document. */
+/** Returns the variants of a line with what is left of each for this document. */
 function openVariants({ kind }: Session, source: Source, from: Row, { db }: CallContext): Row[] {
   const isSlip = kind.type === 'TSL';
   const gone = [...kindsThatUseUpLinesOf(source.kind, kind.type), ...(isSlip ? [kind.type] : [])]
     .flatMap(type => db.table(kinds[type].table).filter(isNotCancelled))
     .flatMap(doc => doc.m_kalemler)
     .filter(line => line[`_key_${source.kind.table}_kalemi`] === from._key)
-    // What has left by a slip was announced by it.
+    // What was delivered by a delivery slip counts there already.
     .filter(line => !isSlip || !line._key_scf_teslimat_fisi_kalemi)
     .flatMap(line => line.m_varyantlar);
   return from.m_varyantlar.flatMap((row: Row) => {
@@ -84,7 +88,7 @@ function openVariants({ kind }: Session, source: Source, from: Row, { db }: Call
   });
 }
 
-/** The line as it goes on, with `open` of it in the main unit. */
+/** Creates the line that a line of another document becomes. `open`: its quantity in the main unit. */
 function createTransferredLine(
   session: Session,
   source: Source,
@@ -95,11 +99,11 @@ function createTransferredLine(
   const card = ctx.db.find(from[source.kind.cardField])!;
   const line = createLine(session, card, from[source.kind.unitField], ctx);
   for (const name of [...copiedLineFields, ...copiedPriceFields]) if (name in from) line[name] = from[name];
-  // What has earned a gift once earns no second one on its way to the invoice. It can go there in parts.
+  // Goods that have earned a gift don't earn another one in the invoice, also if they are invoiced in parts.
   line.promosyonkazandi = from._key_scf_promosyon ? 1 : from.promosyonkazandi;
   line[session.kind.warehouseField] = from[source.kind.warehouseField];
   line._key_sis_doviz = from._key_sis_doviz;
-  // An agreed rate stays with its currency; the user decides later whether the day's takes its place.
+  // A line in another currency than the document keeps its agreed rate. The app asks the user later whether the day's rate replaces it.
   line.dovizkuru =
     from._key_sis_doviz === session.doc._key_sis_doviz
       ? rateFor(session, from._key_sis_doviz, ctx)
@@ -109,13 +113,13 @@ function createTransferredLine(
     _key: ctx.db.nextKey(),
   }));
   line.varyantlistok = from.varyantlistok;
-  // Which of them a part is, nobody has said yet.
+  // For a part of the line the user has to choose the serials.
   if (open.eq(big(from.anamiktar)))
     line.m_seriler = from.m_seriler.map((row: Row) => ({ ...row, _key: ctx.db.nextKey() }));
   line[`_key_${source.kind.table}_kalemi`] = from._key;
-  // A delivery slip only announces: what leaves by it leaves the order.
+  // A delivery slip only announces: its goods are taken from the order's quantity, too.
   if (source.kind.type === 'TSL') line._key_scf_siparis_kalemi = from._key_scf_siparis_kalemi;
-  // What was asked for is ordered by way of an offer, too.
+  // An order made from an offer also uses up the request.
   if (source.kind.type === 'TEK') line._key_scf_talep_kalemi = from._key_scf_talep_kalemi;
   line.miktar = toDecimal(open.div(unitFactor(unitOf(card, line[session.kind.unitField]))));
   return recomputeLine(session, line, 'birimfiyati', ctx);
@@ -133,12 +137,19 @@ const copiedHeaderFields = [
   'stopajyuzde',
   'aciklama',
 ];
-/** What follows from a card, and can be typed over: all of it, or half of two addresses would stand there. */
+/**
+ * Fields that follow from a record and can be edited. They are copied all or none, or the document would have half of
+ * two addresses.
+ */
 const fieldsCopiedTogether = [
   ['sevkadresi1', 'sevkadresi2', 'sevkadresi3'],
   ['surucuad', 'surucutelefon', 'surucutckimlikno', 'sevkaraciplaka'],
 ];
 
+/**
+ * Adds the open lines of another document to this one, and to an empty document also its account, terms and currency.
+ * Returns the reason if nothing could be added, undefined if it worked.
+ */
 function takeFrom(
   session: Session,
   source: Source,
@@ -155,7 +166,7 @@ function takeFrom(
   if (doc._key_scf_carikart && account && doc._key_scf_carikart !== account)
     return `${number} numaralı belge başka bir cari hesaba ait.`;
   const transferred = transferredQuantities(db);
-  // What this very document has taken already is not stored yet.
+  // Lines that this document has already aren't stored yet, so `transferred` doesn't have them.
   const isTaken = (line: Row) =>
     doc.m_kalemler.some((row: Row) => !row._key && row[`_key_${source.kind.table}_kalemi`] === line._key);
   const open = source.lines
@@ -164,16 +175,16 @@ function takeFrom(
   if (!open.length) return `${number} numaralı belgede aktarılacak miktar kalmamış.`;
 
   if (!doc.m_kalemler.length) {
-    // A delivery slip has no terms of payment: they stand in its order.
+    // A delivery slip has no terms of payment, so they come from its order.
     const order = db.find(db.find(source.lines[0]!._key_scf_siparis_kalemi)?._key_scf_siparis);
     const head: Row = { ...order, ...source.doc };
     if (account && !doc._key_scf_carikart) {
       setHeaderField(session, '_key_scf_carikart', account, ctx);
-      // What was agreed otherwise counts, also that there is none.
+      // The document's terms replace those of the account, also if there are none.
       for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani'])
         if (name in doc && name in head) doc[name] = head[name];
     }
-    // A request is the company's own: in which currency the supplier is paid stands in his order.
+    // A request has no currency of a supplier, so the document keeps that of its account.
     if (source.kind.type !== 'TLP' && source.doc._key_sis_doviz !== doc._key_sis_doviz)
       setHeaderField(session, '_key_sis_doviz', source.doc._key_sis_doviz, ctx);
     for (const name of copiedHeaderFields)
@@ -182,7 +193,7 @@ function takeFrom(
       if (names.some(name => source.doc[name]))
         for (const name of names) if (name in doc) doc[name] = source.doc[name];
     if (head._key_prj_proje) doc._key_prj_proje = head._key_prj_proje;
-    // Its branch follows.
+    // The branch follows from the warehouse.
     setHeaderField(session, kind.warehouseField, source.doc[source.kind.warehouseField], ctx);
     if ('onay' in doc && source.doc.onay) doc.onay = source.doc.onay;
   }
@@ -201,8 +212,9 @@ function takeFrom(
   return undefined;
 }
 
+/** Returns whether a footer item is a percentage and not an amount. */
 const isPercentage = ({ turu }: Row) => String(turu).endsWith('Y');
-/** The same discount or expense as the money that it came to. */
+/** Returns a footer item as the amount in lira that it came to. */
 const asAmount = (item: Row, db: Db): Row => ({
   ...item,
   turu: item.kalemturu === 'MSRF' ? 'TEK' : 'TD',
@@ -212,8 +224,8 @@ const asAmount = (item: Row, db: Db): Row => ({
 });
 
 /**
- * What was agreed on a whole document goes on with its lines. A percentage holds for each part, and for no lines of others. An
- * amount is given once, with the first part that it fits into.
+ * Copies the footer items of a document together with its lines. A percentage holds for these lines only, and an amount
+ * is given once, with the first part that it fits into.
  */
 function transferFooterItems(
   { doc, kind }: Session,
@@ -224,7 +236,7 @@ function transferFooterItems(
   const isGiven = [kind.type, ...kindsThatUseUpLinesOf(source, kind.type)]
     .flatMap(type => db.table(kinds[type].table).filter(isNotCancelled))
     .some(row => row.m_altlar.some((item: Row) => item._key_belge === from._key && !isPercentage(item)));
-  // "350 for all of it" is a discount on all of it, and no price for a part.
+  // A footer item can set the total: "350 for everything". For a part of the lines that becomes the discount that it came to.
   const items: Row[] = from.m_altlar.map((item: Row) => ({
     ...(/^[TN]E$/.test(item.turu) ? asAmount(item, db) : item),
     _key: 0n,
@@ -241,6 +253,10 @@ function transferFooterItems(
   );
 }
 
+/**
+ * Answers `tsifm_fis_aktar`: adds what is open of other documents to this one. Documents that can't be added are in
+ * `errors`; if all fail, the call is refused.
+ */
 export function transferLines(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { kind, turu } = session;
@@ -261,13 +277,15 @@ export function transferLines(args: Row, ctx: CallContext): Reply {
   return { result: documentForReply(session, ctx), ...(errors.length && { errors }) };
 }
 
-/** The lines of an order whose barcode was scanned into the document. */
+/** Adds the open lines of an order whose code was scanned. Returns the reason if nothing could be added. */
 export function takeOrder(session: Session, key: bigint, ctx: CallContext): string | undefined {
   const source = findSource(ctx.db, key);
   return source ? takeFrom(session, source, true, ctx) : 'Sipariş bulunamadı.';
 }
 
-/** An order that a code names and that this document could take. */
+/**
+ * Returns the order that a scanned code names. Undefined if there is none, or this kind of document takes no orders.
+ */
 export function findOrderByCode({ kind }: Session, code: string, { db }: CallContext): Row | undefined {
   if (!['IRS', 'FAT', 'TSL'].includes(kind.type)) return undefined;
   return findOrder(db, code)?.doc;
