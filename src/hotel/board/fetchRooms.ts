@@ -40,8 +40,9 @@ export async function fetchRoom({
 }
 
 /**
- * Asks the server for the state of a room into which a guest shall move now, and returns a warning if it isn't clean:
- * "105 numaralı oda arızalı!". Nothing if it is clean, if no room is given, or without an answer in five seconds.
+ * Asks the server for the state of a room into which a guest shall move now. Returns a warning for the question before
+ * that if it isn't clean: "105 numaralı oda arızalı!"; shows nothing itself. False or undefined if it is clean, if no
+ * room is given, or without an answer in five seconds.
  */
 export async function fetchRoomWarning({
   _key,
@@ -54,8 +55,8 @@ export async function fetchRoomWarning({
 }
 
 /**
- * Fetches the choices of the filter's fields, as texts by field. [] for a field whose choices aren't on the server, or
- * couldn't be read. Shows no messages.
+ * Fetches what can be chosen in each field of the room filter: { odatipi: ['Standart', 'Aile'], kat: [] }. [] for a
+ * field that isn't filled by the server, such as the floor, or couldn't be read. Shows no messages.
  */
 export async function fetchFilterChoices(): Promise<Record<string, string[]>> {
   const lists = await Promise.all(

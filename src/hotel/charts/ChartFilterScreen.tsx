@@ -72,8 +72,8 @@ const states: [label: string, key: string, on: boolean][] = [
 const RESERVATION_DAYS = { rezbaslangic: '2000-01-01', rezbitis: '2099-12-31' };
 
 /**
- * Returns a copy of the filters with this choice; "0" removes it. A month also sets the first day, to the month's first
- * in the year of the present first day, or else of `hotelDay`.
+ * Returns a copy of the filters with this choice; "0" removes it. Choosing a month ("ay") also sets the chart's first
+ * day, to the month's first in the year of the present first day, or else of `hotelDay`. Fetches nothing.
  */
 export function withChoice(
   filters: ChartFilters,

@@ -32,7 +32,8 @@ export interface ChartKind {
 }
 
 /**
- * Returns the same day in another month, or that month's last day if it is shorter: 31 January and 1 give 28 February.
+ * Returns the same day so many months later, or earlier if `count` is negative. In a shorter month its last day: 31
+ * January and 1 give 28 February.
  */
 export function addMonths(day: Day, count: number): Day {
   const date = dateOf(day);

@@ -64,8 +64,8 @@ const textsByKind: Record<string, SummaryText> = {
 };
 
 /**
- * Returns the totals of a chart as Turkish text, to be shown above it as it is. Income that is compared has a second
- * line; `comparedCurrency` is the name of its currency.
+ * Returns the totals of a chart as Turkish text, for the caller to show above it. An income chart gets a second line
+ * with the same income in another currency if the user compares them; `comparedCurrency` is its name.
  */
 export function describeChart(kind: ChartKind, data: HotelChart, comparedCurrency?: string): string {
   const days = Number(data.ozet.gunsayisi ?? 0) + 1;

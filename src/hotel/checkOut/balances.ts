@@ -149,8 +149,9 @@ export const openAgencyAmount = (payments: readonly PaymentValues[], balances: B
     balanceOf('A', balances),
   ).round(3);
 /**
- * Returns what guest and agency still have to pay after the payments in the form, in the main currency. 0 if the
- * check-out closes the balances. Below 0 if nobody owes anything and somebody gets money back.
+ * Returns what guest and agency still have to pay after the payments in the form, in the main currency. What one of
+ * them has paid too much doesn't lower what the other owes. 0 if the check-out closes the balances unpaid. Below 0 if
+ * nobody owes anything and somebody gets money back.
  */
 export function totalOpen(form: OpenCheckOut): Big {
   if (closesBalances(form)) return new Big(0);
@@ -177,8 +178,9 @@ const balanceOfRow = (row: CurrencyBalance | undefined): Big =>
 type CurrencyBalance = Pick<StayBalance, 'dovizadi' | 'alt_borc' | 'alt_alacak'>;
 
 /**
- * Returns the balances made from the server's three answers: what the guest owes by currency, the totals of both, and
- * what the agency owes by currency. Undefined if one is missing, because an unread balance isn't a balance of 0.
+ * Returns the balances made from the server's three answers: what the guest owes by currency, the totals of both in the
+ * main currency, and what the agency owes by currency. If the agency owes in several, its balance is in the main one.
+ * Undefined if an answer is missing, because an unread balance isn't a balance of 0.
  */
 export function parseBalances(
   extras: CurrencyBalance[] | undefined,
@@ -201,8 +203,8 @@ export function parseBalances(
 }
 
 /**
- * Computes what is owed after the guest's balance ("E") or the agency's ("A") is closed, and returns it. Closes nothing
- * on the server.
+ * Returns a copy of the balances in which the guest's ("E") or the agency's ("A") is 0, with a total that has only the
+ * other one. Only computes: closes nothing on the server.
  */
 export const withoutBalance = (balances: Balances, payer: 'E' | 'A'): Balances =>
   payer === 'E'
@@ -219,8 +221,8 @@ const addDifference = (all: unknown, before: unknown, now: unknown): string =>
   toBigOrZero(all).plus(toBigOrZero(now)).minus(toBigOrZero(before)).toFixed();
 
 /**
- * Returns all that was owed, with what has been charged since. The server no longer counts balances that were closed:
- * of 100 it told 60 (`before`) and now tells 75 (`now`), so 115 are owed.
+ * Returns what a stay owes in all: what it owed at first (`all`), and what has been charged or paid since. The server
+ * leaves out balances that were closed: of 100 it told 60 (`before`) and now tells 75 (`now`), so 115 are owed.
  */
 export function addNewCharges(all: Balances, before: Balances, now: Balances): Balances {
   /** Returns what the guest owes in a currency, given by its name. */
@@ -272,8 +274,8 @@ interface ClosingOptions {
 }
 
 /**
- * Returns all that a check-out books: the payments, what closes the rest of the agency's balance (always, even if that
- * is 0), and of the guest's if `closesGuestBalance`.
+ * Returns all that a check-out books, and sends nothing: the payments, what closes the rest of the agency's balance
+ * (always, even if that is 0), and if `closesGuestBalance` the rest of the guest's, as if he had paid it.
  */
 export function createMovements(
   payments: readonly PaymentValues[],

@@ -23,7 +23,10 @@ import { checkOutWarnings } from './checkOutWarnings';
 import { movementsToBook } from './movementsToBook';
 import { currencyNames, findChoiceText, isCash, payerName } from './paymentForm';
 
-/** Returns the name of the cash box that a movement goes into. "" if it isn't cash, or if the name isn't known. */
+/**
+ * Returns the name of the cash box that a movement's money goes into. "" if it isn't cash, if only the agency's balance
+ * is closed, or if the name isn't known.
+ */
 function cashBoxName(
   form: OpenCheckOut,
   { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: CheckOutMovement,
@@ -50,7 +53,10 @@ function formatMovementAmount(
   return !name || name === data.anadovizadi ? worth : `${formatNumber(tutar, 2)} ${name} (${worth})`;
 }
 
-/** Returns a large line for each movement whose amount isn't 0: amount, what for, and into which cash box. */
+/**
+ * Returns the lines that tell the user what the check-out will book, such as "120,00 TL" with "Ödeme · Merkez Kasa":
+ * amount, what for, and the cash box if it is cash. Movements of 0 are left out. Shows nothing itself.
+ */
 export const describeMovements = (form: OpenCheckOut): RuleAnswer[] =>
   movementsToBook(form)
     .filter(move => !toBigOrZero(move.yereltutar).eq(0))

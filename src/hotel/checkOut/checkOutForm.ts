@@ -50,8 +50,9 @@ const sendCheckOut: WriteCall = (_, form, send) => {
 };
 
 /**
- * Asks the server whether a check-out without an answer was carried out. Finds it only if this device has sent it and
- * the guest has left since; he may also have left at another desk. Undefined without an answer.
+ * Asks the server whether a check-out without an answer was carried out. Returns one match if this device has sent it
+ * and the guest has left since (he may also have left at another desk), `matches: []` if not. Undefined without an
+ * answer. Shows no messages.
  */
 const findSentCheckOut: FormApi['findSent'] = async ({ key }, send) => {
   const [left, leaving] = await Promise.all([fetchHasCheckedOut(key, send), pendingCheckOuts.get(key)]);
@@ -75,9 +76,9 @@ const CHARGED_DURING_CHECK_OUT =
   'Hesap kapanırken odaya işlem girilmiş. Misafir ödememiş, tutar kasaya işlenmemiş olabilir, kontrol edin:';
 
 /**
- * Fetches what colleagues have charged to the room while the check-out was being made, and shows it until the user
- * confirms. It was closed along with the rest, so nobody has paid it. Shows nothing if there is none, or if the charges
- * couldn't be read.
+ * After a check-out, fetches what colleagues have charged to the room while it was being made, and shows it until the
+ * user confirms: it was closed along with the rest, so nobody has paid it. Changes nothing. Shows nothing if there is
+ * none, or if the charges couldn't be read.
  */
 async function warnAboutLateCharges({ record }: OpenCheckOut, app: AppServices): Promise<void> {
   const known: unknown[] | undefined = record.charges?.map(row => row.fisno);

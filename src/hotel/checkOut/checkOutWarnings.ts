@@ -10,8 +10,8 @@ import { balancesIn, closesBalances, type OpenCheckOut, openBalance, PAYMENTS } 
 import { isCash } from './paymentForm';
 
 /**
- * Fetches the deposits that a guest hasn't got back, up to 25, without messages. [] if there are none or the user may
- * not see deposits, undefined without an answer.
+ * Fetches the deposits that a guest has paid and not got back yet, up to 25, without messages. [] if there are none or
+ * the user may not see deposits, undefined without an answer.
  */
 export async function fetchDeposits(key: unknown, send: ServerCall): Promise<DepositSlipRow[] | undefined> {
   const filters = [

@@ -27,8 +27,9 @@ const fetchAccount = (send: ServerCall, _key: unknown, odemeturu: string) =>
 const findFailure = (answers: readonly CallOutcome[]) => answers.find(answer => answer.state !== 'done');
 
 /**
- * Fetches what guest and agency owe. The result has `owed`, the balances, and `accounts`, the server's rows for both.
- * Not done if any of the answers is missing.
+ * Fetches what guest and agency owe. The outcome's result is { owed, accounts }: the balances, and the server's rows
+ * for both ("E", "A"). If one of the three answers is missing, returns that failure, or a refusal with a reason to
+ * show.
  */
 async function fetchBalances(key: unknown, send: ServerCall): Promise<CallOutcome> {
   const answers = await Promise.all([
@@ -47,8 +48,8 @@ async function fetchBalances(key: unknown, send: ServerCall): Promise<CallOutcom
 }
 
 /**
- * Fetches all charges to a room, up to 500, without messages. Payments and refunds aren't among them. Undefined without
- * an answer, or if the user may not see them.
+ * Fetches all charges to a room, of guest and agency, up to 500, without messages. Payments and refunds aren't among
+ * them. Undefined without an answer, or if the user may not see them.
  */
 export async function fetchCharges(_key: unknown, send: ServerCall): Promise<FolioMovement[] | undefined> {
   const args = { filters: '', sorts: '', params: { _key }, limit: 500, offset: 0 };
@@ -69,8 +70,9 @@ async function fetchListIfAllowed(method: string, send: ServerCall): Promise<Cal
 }
 
 /**
- * Fetches the stay with all that it owes, as a `CheckOut`. The outcome is "refused", with a reason that the form shows,
- * if the guest has left already. Without balances it isn't "done" either, and the form offers another try.
+ * Fetches the stay with all that it owes, as a `CheckOut`. "refused", with a reason that the form shows, if the guest
+ * has left already. Without an answer it fails, too, and the form offers another try; only charges, deposits and the
+ * user's cash box may be missing.
  */
 export async function fetchCheckOut(
   { key }: Pick<FormTarget, 'key'>,

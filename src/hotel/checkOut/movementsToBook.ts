@@ -17,8 +17,9 @@ import {
 import { currencyNames, isCash, userCashBoxKey } from './paymentForm';
 
 /**
- * Returns the payments as they are booked; the form keeps its own. The change is subtracted from the last payment in
- * cash that is large enough, in the main currency. Change for foreign notes isn't booked.
+ * Returns copies of the payments as they are booked, less the change: 100 in notes for 80 owed is booked as 80. For
+ * guest and agency each, the change is subtracted from the last payment in cash and in the main currency that is larger
+ * than it. If there is none, such as for foreign notes, the whole payment is booked.
  */
 function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[] {
   const payments = [...form.lines(PAYMENTS)];
@@ -38,7 +39,8 @@ function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[
 }
 
 /**
- * Returns all that the check-out books, and sends nothing: the payments without change, and what closes the balances.
+ * Returns all that the check-out will book, and sends nothing: the payments without change, what closes the rest of the
+ * agency's balance, and of the guest's if the user has agreed to close it unpaid.
  */
 export function movementsToBook(form: OpenCheckOut): CheckOutMovement[] {
   const payments = paymentsWithoutChange(form);

@@ -39,8 +39,8 @@ type CheckOutOrPayment = OpenCheckOut | OpenPayment;
 const checkOutOf = (form: CheckOutOrPayment) => (form.parentForm ?? form) as OpenCheckOut;
 
 /**
- * Returns key and name of all currencies, the main one first. If the user may not list them, those for which there are
- * rates today.
+ * Returns key and name of all currencies, [['1', 'TL'], ['2', 'USD'], …], the main one first. If the user may not list
+ * them, only those for which there are rates today.
  */
 export function currencyNames(form: CheckOutOrPayment): Choice[] {
   const { currencies } = checkOutOf(form).record;
@@ -76,7 +76,10 @@ export function isCash(form: CheckOutOrPayment, plan: unknown): boolean {
 /** The only choice if the user may not see the payment plans. */
 const CASH_WITHOUT_PLAN: Choice = ['0', 'Nakit (ödeme planı görünmüyor)'];
 
-/** Returns the payment plans to choose from; only `CASH_WITHOUT_PLAN` if the user may not see them. */
+/**
+ * Returns the payment plans to choose from: [['12', 'NKT (Nakit)'], …]. If the user may not see them, or there are
+ * none, the only choice is cash, with the key "0".
+ */
 function planChoices(form: OpenPayment): Choice[] {
   const plans: PaymentPlanRow[] | null | undefined = form.parentForm?.record.plans;
   return plans?.length
@@ -86,7 +89,10 @@ function planChoices(form: OpenPayment): Choice[] {
 
 /** Currencies that a desk always takes. */
 const USUAL_CURRENCIES = ['TL', 'TRY', 'USD', 'EUR'];
-/** Returns the currencies to choose from: the usual ones, those in which something is owed, and the chosen one. */
+/**
+ * Returns key and name of the currencies in which can be paid: the main one first, then lira, dollar and euro, those in
+ * which guest or agency owe something, and the one that is chosen already.
+ */
 function currencyChoices(form: OpenPayment): Choice[] {
   const { extras, agency } = balancesIn(form.parentForm!);
   const owed = [...extras, agency].filter(one => !toBigOrZero(one.amount).eq(0)).map(({ name }) => name);
@@ -104,11 +110,15 @@ const openWithoutPayment = (form: OpenPayment, payer: Payer) =>
   openBalance(payer, otherPayments(form), balancesIn(form.parentForm!));
 
 /**
- * Returns the functions that convert between the payment's currency and the main one. Charges in its currency are paid
- * at the rate at which they were made, the rest at the day's rate. Other payments count first. `given`: as in
- * `LinkedFields.compute`.
+ * Returns functions that convert between the payment's currency and the main one. What the payer owes in that currency,
+ * less his other payments, counts at the rate at which it was charged; what he pays beyond that, at the day's rate. A
+ * rate that the user has typed holds for the whole payment. `changedFields`: names of the fields that were set and not
+ * computed, the latest first.
  */
-function paymentRates(form: OpenPayment, given: readonly string[]): ReturnType<typeof paymentRatesOfForm> {
+function paymentRates(
+  form: OpenPayment,
+  changedFields: readonly string[],
+): ReturnType<typeof paymentRatesOfForm> {
   const { accounts } = form.parentForm!.record;
   const payer = form.values.odemeturu!;
   const paid = paymentsOf(payer, otherPayments(form)).map(
@@ -123,7 +133,7 @@ function paymentRates(form: OpenPayment, given: readonly string[]): ReturnType<t
   const account = [...(accounts?.[payer] ?? []), ...paid];
   return paymentRatesOfForm(
     form,
-    given,
+    changedFields,
     account,
     findChoiceText(currencyNames(form), form.values._key_sis_doviz),
   );
@@ -160,9 +170,9 @@ function proposedAmount(form: OpenPayment, payer: Payer | null): string | null {
 }
 
 /**
- * Returns whose balance a payment of this amount (in the main currency) surely settles: "E" for the guest, "A" for his
- * agency. Null if it may be either's; then the user chooses. Cash may exceed the guest's balance a little, because he
- * gets change.
+ * Returns whose balance a payment of this amount (in the main currency) surely settles. "E", the guest, if the agency
+ * owes nothing, or if the amount isn't more than he owes; in cash it can be a little more, because he gets change. "A",
+ * the agency, only if the guest owes nothing. Else null, and the user has to choose.
  */
 function findCertainPayer(form: OpenPayment, amount: Big): Payer | null {
   const { _key_scf_odeme_plani, dovizkuru } = form.values;
@@ -184,7 +194,10 @@ const linkedPayer: LinkedFields<CheckOutPayment, CheckOut> = {
     said ? undefined : { odemeturu: findCertainPayer(form, toBigOrZero(form.values.yereltutar)) },
 };
 
-/** Returns why the payment can't be saved if it isn't cash and exceeds what the payer owes: only cash gives change. */
+/**
+ * Returns the text that stops the save if a payment by card or transfer is more than the payer still owes: only cash
+ * gives change. It names the most that he can pay; the form shows it. Undefined if the payment can be saved.
+ */
 function refuseCardOverpayment(form: OpenPayment): SaveBlocker {
   const { _key_scf_odeme_plani, yereltutar, dovizkuru, odemeturu } = form.values;
   const open = openWithoutPayment(form, odemeturu!);

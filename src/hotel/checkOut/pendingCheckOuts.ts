@@ -54,9 +54,9 @@ const WHICH_TOTAL =
   'Önceki denemede bakiye kapatılırken yanıt gelmedi, oda hesabı da o sırada değişti. Odanın toplam borcu hangisi?';
 
 /**
- * Returns all that a stay owes now, with balances that an earlier try has closed. If it isn't known whether one was
- * closed, asks the user which total is right and stores his answer; undefined if he leaves. Without an earlier try
- * returns `shown`, what the server says.
+ * Returns all that a stay owes now: what the server says (`shown`), and the balances that an earlier, unfinished
+ * check-out on this device has closed. If nobody knows whether one was closed, and that changes the total, asks the
+ * user which total is right and stores his answer; undefined if he leaves.
  */
 export async function askForTotalOwed(
   pending: PendingCheckOut | undefined,
@@ -80,9 +80,9 @@ const MAYBE_NOT_BOOKED =
   'Başka yerden check-out yapılmış. Burada kapatılan bakiye kasaya işlenmemiş olabilir, kontrol edin:';
 
 /**
- * Asks the server about the check-outs that this device has begun. If a guest has left at another desk since, tells the
- * user how much money may be missing in the cash box, again each time until he confirms. Shows nothing without an
- * answer.
+ * Asks the server about the check-outs that this device has begun and not finished. If a guest has left at another desk
+ * since, and a balance was closed here, shows how much money may be missing in the cash box, each time until the user
+ * confirms. Then forgets the check-out. Shows nothing without an answer.
  */
 export async function showUnbookedBalances(app: Pick<AppServices, 'askUser' | 'callServer'>): Promise<void> {
   for (const [_key, { owed, open, closes, isOut }] of Object.entries(await storedCheckOuts.readAll())) {
@@ -100,8 +100,9 @@ export async function showUnbookedBalances(app: Pick<AppServices, 'askUser' | 'c
 const PAYERS_IN_ORDER = ['E', 'A'] as const;
 
 /**
- * Closes the guest's balance ("E") or the agency's ("A") on the server. After a refusal or a lost answer fetches the
- * balance, and returns true if it is closed all the same. Else returns the failure, which the caller shows.
+ * Closes the guest's balance ("E") or the agency's ("A") on the server; only the check-out books its money. After a
+ * refusal or a lost answer fetches the balance, and returns true if it is closed all the same. Else returns the failed
+ * call.
  */
 async function closeBalance(
   _key: unknown,
@@ -126,9 +127,9 @@ const withReason = (outcome: CallOutcome, text: string): CallOutcome =>
   outcome.state === 'refused' ? { ...outcome, reasons: [...outcome.reasons, translate._(text)] } : outcome;
 
 /**
- * Stores the check-out on the device, closes both balances if the user has agreed to that (`closes`), and sends the
- * check-out with its movements. Stops at the first failure and returns it for the form to show. Sends nothing if the
- * device is full.
+ * Stores the check-out on the device, closes both balances if `closes`, and sends the check-out with its movements.
+ * Asks the user nothing. Stops at the first failure and returns it for the form to show; balances that were closed by
+ * then stay closed, and the device keeps them for the next try. Sends nothing if the device is full.
  */
 export async function closeAndCheckOut(
   _key: unknown,

@@ -76,7 +76,10 @@ export const RoomTypeList = defineList<RoomType>({
   rowMenu: [designAction],
 });
 
-/** Defines a list of codes that say where a room is. Who may see the guests may see it. */
+/**
+ * Returns the definition of a list of codes that say where a room is, such as its building. Its rows can only be looked
+ * at and picked. Who may see the guests may see it.
+ */
 const definePlaceList = (code: string, title: string, method: string) =>
   defineList<HotelCode>({
     code,

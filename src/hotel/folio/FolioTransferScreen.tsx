@@ -47,8 +47,9 @@ const PAYERS = [
 ] as const;
 
 /**
- * Asks the server whether one of the two guests has left since the screen was opened. Returns why nothing can be moved,
- * as a text that the caller shows; undefined if all is well. If the target can't be read nothing can be moved either.
+ * Asks the server whether one of the two guests has left since the screen was opened. Returns the text that says why
+ * nothing can be moved, for the caller to show; undefined if all is well. If the target can't be read nothing can be
+ * moved either; a source that can't be read counts as still there.
  */
 export async function fetchTransferProblem(
   call: ServerCall,
@@ -66,9 +67,9 @@ export async function fetchTransferProblem(
 }
 
 /**
- * Fetches what would be moved from a stay: the charges of the guest ("E") or agency ("A") in these days, less payments,
- * as one text for each department: "Bar: 250,00". Undefined without an answer; [] if there is nothing. Shows no
- * messages.
+ * Fetches what would be moved from a stay, and moves nothing: charges less payments of the guest ("E") or agency ("A")
+ * in these days, both included, as one text for each department: "Bar: 250,00 ₺". [] if there is nothing; undefined
+ * without an answer. Shows no messages.
  */
 export async function fetchChargesToMove(
   call: ServerCall,

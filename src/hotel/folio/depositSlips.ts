@@ -37,8 +37,8 @@ type DepositAmount = {
 };
 
 /**
- * Returns the deposit's amount with its currency, if that is a foreign one: "250,00". For several things it says that
- * this is their total: "toplam 250,00".
+ * Returns the deposit's amount with its currency: "250,00 TL". For several things it says that this is for all
+ * together: "toplam 250,00 TL".
  */
 const describeAmount = ({ adet, ...row }: DepositAmount): string =>
   [
@@ -50,7 +50,8 @@ const describeAmount = ({ adet, ...row }: DepositAmount): string =>
     .join(' ');
 
 /**
- * Returns what was lent and for how much, because the list doesn't show the amount: "Plaj Havlusu 2 · toplam 250,00".
+ * Returns what was lent and for how much, because the list doesn't show the amount: "Plaj Havlusu 2 · toplam 250,00
+ * TL".
  */
 export const describeDeposit = (row: DepositSlipRow): string =>
   [`${row.depozitoadi ?? ''} ${formatNumber(row.adet)}`, row.tutar && describeAmount(row)]

@@ -61,7 +61,10 @@ const isCashSale = (form: Form<FolioEntryValues>): boolean =>
  */
 const amountFieldFor = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
 
-/** Returns the tax within an amount that includes it, with two decimals: 120 at 20 percent gives "20.00". */
+/**
+ * Returns the tax within an amount that includes it, rounded to two decimals: 120 at 20 percent gives "20.00". "0.00"
+ * without an amount or a rate.
+ */
 export function includedTax(amount: unknown, percent: unknown): string {
   const whole = toBigOrZero(amount);
   return whole
@@ -106,8 +109,9 @@ const taxRateFromDepartment: FieldRule<FolioEntryValues> = {
 const AGENCY_UNKNOWN = 'unread';
 
 /**
- * Fetches a stay and returns what the form needs of it: its guests, a text about it, and its agency. {} if no stay is
- * chosen; without an answer, after telling the user, only that the agency isn't known.
+ * Fetches a stay and returns values for the form, which the caller sets: guests to choose from (`$guests`), a text
+ * about the stay, and its agency (`$agency`). {} if no stay is chosen. Without an answer the user is told, and only
+ * `$agency` comes back, as "unread".
  */
 async function fetchStayValues(app: AppServices, stay: unknown): Promise<NewValues<FolioEntryValues>> {
   if (!hasKey(keyOf(stay))) return {};
@@ -123,9 +127,9 @@ async function fetchStayValues(app: AppServices, stay: unknown): Promise<NewValu
 }
 
 /**
- * Returns who pays: the guest if his stay has no agency, else whom the hotel's form begins with. If that is the agency,
- * null (the user has to choose) for payments and refunds, and while the agency isn't known. {} if the user has chosen
- * already, or for stored entries.
+ * Returns the payer to set in a new entry: { odemeturu: 'E' }, the guest, if his stay has no agency, else whom the
+ * hotel's form proposes. If that is the agency ("A"), null, so that the user has to choose, for refunds and credits,
+ * and while the stay's agency couldn't be read. {} if he has chosen already, no stay is chosen, or the entry is stored.
  */
 function payerOfNewEntry(
   form: Form<FolioEntryValues>,
@@ -144,8 +148,8 @@ function payerOfNewEntry(
 const entryDay = (form: Form<FolioEntryValues>): string => String(form.values.tarih ?? '').slice(0, 10);
 
 /**
- * Returns why the entry can't be saved if its day is later than the hotel's, unless the company allows that. Undefined
- * if it can, or if the hotel's day isn't known.
+ * Returns the text that stops the save if the entry's day is later than the hotel's working day, unless the company
+ * allows that. The form shows it. Undefined if the entry can be saved, or if the hotel's day isn't known.
  */
 async function refuseFutureDay(form: Form<FolioEntryValues>, app: AppServices): Promise<SaveBlocker> {
   const hotelDay = await fetchHotelDayOnce(form, app);
@@ -168,9 +172,9 @@ const FIELDS_OF_ACCOUNT: (keyof FolioEntry)[] = [
 ];
 
 /**
- * Asks whether to save although the guest has left and nobody may collect the money; for an entry that was moved, about
- * both stays. Returns true without asking if nobody has left, if no amount has changed, or without an answer of the
- * server.
+ * Asks the server whether the guest has checked out, and if so the user whether to save all the same, although nobody
+ * may collect the money; for an entry that was moved, about both stays. False if he says no. Returns true without
+ * asking him if nobody has left, no amount of a stored entry has changed, or there is no answer.
  */
 async function confirmIfCheckedOut(form: Form<FolioEntryValues>, app: AppServices): Promise<boolean> {
   const isStored = form.mode === 'Modify' && !form.isCopy;

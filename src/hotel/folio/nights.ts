@@ -12,9 +12,9 @@ export const nightsBetween = (from: Day | undefined, to: Day | undefined): strin
 };
 
 /**
- * Returns linked fields for a form: last day and number of nights (`geceleme`) follow from each other. Whichever was
- * set last stays, also if the first day changes. A last day that nobody has typed is emptied if the first one moves
- * behind it.
+ * Returns linked fields for a form's definition: last day and number of nights (`geceleme`) follow from each other. If
+ * the first day changes, whichever of the two was set last stays. A last day that nobody has typed is emptied if the
+ * first one moves behind it.
  */
 export const linkDaysAndNights = (firstDayField: string, lastDayField: string): LinkedFields => ({
   fields: [lastDayField, 'geceleme'],

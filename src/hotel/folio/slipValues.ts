@@ -14,7 +14,10 @@ import {
 import { field, type Page, pagesWithField } from '@/framework/form/template';
 import type { FieldRule, FieldStates, Form, FormDefinition, LinkedFields } from '@/framework/form/types';
 
-/** Returns the value for the field "stay" if the form was opened for one, else {}. */
+/**
+ * Returns the stay for which the form was opened, as a value for its field: { _key_ote_rezervasyonkarti: { _key, rezno,
+ * misafiradisoyadi } }. {} if it was opened for none.
+ */
 export const stayOfOpeningScreen = ({
   screenParams,
 }: Form): { _key_ote_rezervasyonkarti?: Linked<LinkedReservation> } =>
@@ -59,9 +62,9 @@ export const rateFieldState = (form: Form): FieldStates<Pick<DepositSlip, 'doviz
 });
 
 /**
- * Returns parts of a slip's definition that keep its amount and its total in the main currency in step: whichever is
- * typed sets the other. `rate` is the rule that fetches the exchange rate of the hotel's day. `amountField`: the field
- * with the amount.
+ * Returns parts of a slip's definition that keep its amount (`amountField`) and its total in the main currency in step:
+ * whichever is typed sets the other. `rate` is the rule that fetches the exchange rate of the hotel's day; the form has
+ * to name it among its rules.
  */
 export const createTotalParts = (
   amountField: 'tutar' | 'gunluktutar',

@@ -40,8 +40,8 @@ export const VirtualRoomSlipList = defineList<VirtualRoomSlipRow>({
 const { rate, linkedFields, ...lira } = createTotalParts('gunluktutar');
 
 /**
- * Returns days, price for a day and total, so that one price isn't taken for the other: "3 gün × 100,00 = 300,00".
- * False for a single day.
+ * Returns a line for the question before a save, so that the price for a day isn't taken for the total: "3 gün × 100,00
+ * TL = 300,00 TL". False for a single day, or if the days are missing.
  */
 function describeTotal({ values }: Form<VirtualRoomSlip>) {
   const days = Number(values.geceleme);

@@ -22,8 +22,9 @@ const withoutEmptyValues = (values: Values): Values =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value));
 
 /**
- * Returns name, father's name and address of a person that the taxpayer registry has found by identity number. Leaves
- * out what the registry doesn't know.
+ * Returns name, father's name and address of a person, as values for the guest's form, from what the taxpayer registry
+ * has found by identity number. What the registry doesn't know is left out, so the form keeps what was typed. Only a
+ * missing flat number is written as "Daire No:yok".
  */
 export const guestFromRegistry = (found: Values): Partial<Guest> =>
   withoutEmptyValues({
@@ -38,8 +39,8 @@ export const guestFromRegistry = (found: Values): Partial<Guest> =>
   });
 
 /**
- * Returns name, address and tax office for the guest's invoices, of a taxpayer that the registry has found by tax
- * number. Leaves out what the registry doesn't know.
+ * Returns name, address and tax office for the guest's invoices, as values for his form, from what the taxpayer
+ * registry has found by tax number. What the registry doesn't know is left out, so the form keeps what was typed.
  */
 export const payerFromRegistry = (found: Values): Partial<Guest> =>
   withoutEmptyValues({

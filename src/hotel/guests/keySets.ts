@@ -11,7 +11,8 @@ export const parseKeySet = (text: unknown): string[] =>
 
 /**
  * Returns key and name of the records in a set such as "{12,7}", as a field for several records holds them: [{ _key:
- * "12", odano: "105" }, …]. `fetchRecord` reads each; where that fails the name is the key.
+ * "12", odano: "105" }, …]. `fetchRecord` is called for each key; where it returns nothing the name is the key. [] for
+ * an empty set.
  */
 export const fetchNamedRecords = (
   keySet: unknown,

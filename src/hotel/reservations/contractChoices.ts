@@ -40,7 +40,10 @@ const createContractChoice = (row: ListedContract): ContractChoice => ({
   currency: keyOf(row._key_sis_doviz),
 });
 
-/** Returns the contract that the stored reservation has, also if it has ended since. Undefined if it has none. */
+/**
+ * Returns the contract with which the reservation is stored, also if it has ended since, and whatever is chosen in the
+ * form now. Undefined if it is stored without one, or is new.
+ */
 function storedContract(form: Form<Reservation>): ContractChoice | undefined {
   const stored = form.record._key_ote_acenta_kontrat;
   return hasKey(keyOf(stored))
@@ -53,8 +56,8 @@ function storedContract(form: Form<Reservation>): ContractChoice | undefined {
 }
 
 /**
- * Returns the contracts of the chosen agency: the active ones, once they are fetched, and the reservation's own if the
- * agency is still the stored one.
+ * Returns the contracts to choose from for the chosen agency, without asking the server: the active ones, once they are
+ * fetched, and the one with which the reservation is stored, if the agency is still the same. [] if there are none.
  */
 const knownContracts = (form: Form<Reservation>): ContractChoice[] => {
   const active: ContractChoice[] = form.values.$contracts ?? [];
@@ -70,8 +73,8 @@ export const contractChoices = (form: Form<Reservation>): [string | number, stri
 ];
 
 /**
- * Fetches the active contracts of an agency, as the server sorts them: the newest last. [] if no agency is chosen;
- * undefined without an answer, after telling the user.
+ * Fetches the active contracts of an agency, as the server sorts them: the newest last. [] if no agency is chosen or it
+ * has none; undefined without an answer, after telling the user.
  */
 async function fetchContracts(agency: unknown, app: AppServices): Promise<ContractChoice[] | undefined> {
   if (!hasKey(agency)) return [];

@@ -64,7 +64,7 @@ const FLOOR_CHOICES: [string, string][] = ['', ...Array.from({ length: 20 }, (_,
 
 /**
  * Asks the server whether another reservation has the same number (`rezno`) or voucher. The stored reservation itself
- * doesn't count. False if the field is empty, or without an answer.
+ * doesn't count. False if the field is empty, or without an answer, of which the user is told.
  */
 async function isUsedElsewhere(
   form: Form<ReservationWithPrice>,
@@ -106,7 +106,8 @@ const freeNumberRule: FieldRule<ReservationWithPrice> = {
 
 /**
  * If another reservation has the same number, and the company wants that check, asks whether to save all the same.
- * Returns true, which stops the save, if the user says no. Undefined if it can go on, also without an answer.
+ * Returns true, which stops the save, if the user says no or leaves. Undefined if it can go on: also without an answer
+ * of the server, and for a number that the app itself has fetched.
  */
 async function confirmUsedNumber(form: Form<ReservationWithPrice>, app: AppServices): Promise<SaveBlocker> {
   const asks =
@@ -117,8 +118,8 @@ async function confirmUsedNumber(form: Form<ReservationWithPrice>, app: AppServi
 }
 
 /**
- * Shows a message if another reservation has the same voucher number and the company wants that check. Always returns
- * undefined: the save goes on.
+ * Before a save, asks the server whether another reservation has the same voucher number, and shows a message if so.
+ * The user isn't asked, and the save always goes on. Does nothing unless the company wants that check.
  */
 async function warnAboutUsedVoucher(
   form: Form<ReservationWithPrice>,

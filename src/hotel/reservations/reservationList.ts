@@ -23,7 +23,10 @@ import { roomChangeOf, roomChangeOfList } from './roomChange';
 import { fetchOpenBalances, stateChangeActions } from './stateChanges';
 import { stayActionsOf } from './stayActions';
 
-/** Returns the kinds of lists to choose from. The one that was opened stands first. */
+/**
+ * Returns title and text of all kinds of lists, such as expected guests or guests who are here. The kind that was
+ * opened stands first, and the usual first one in its place.
+ */
 function listKindChoices(list: ListContext): Choice[] {
   const choices = listKinds.map(({ title, optionText = title }): Choice => [title, optionText]);
   const openedIndex = listKinds.indexOf(openedKind(list));

@@ -17,8 +17,9 @@ const STATES_WITH_ROOM = ['R', 'K', 'B'];
 const CLEAN = 'T';
 
 /**
- * Returns what the list of rooms is opened with, to pick another room for a stay. It has rooms of other types only if
- * the company allows that, after those of the stay's own. For a guest who is here it has only free rooms.
+ * Returns what the list of rooms is opened with, to pick another room for a stay; opens nothing. The list has rooms of
+ * the stay's own type and, if the company allows that, of others after them. For a guest who is here it has only free
+ * rooms.
  */
 export function roomListParams({ odatipi, durum }: Pick<ReservationRow, 'odatipi' | 'durum'>): Params {
   const isOpen = [1, 2].includes(Number(parameter('ote.rezkart.odatipikontrol')));
@@ -45,8 +46,9 @@ let lastEvent = 0;
 const reportedMoves = new Map<string, number>();
 
 /**
- * Returns whether the user has yet to be told of this move, and notes that he is. If he tries twice because the first
- * answer takes long, both tries find the guest in the new room. `begun`: when this try began.
+ * Returns whether the user still has to be told of this move, and notes that he now is. False if he was told after this
+ * try had begun (`begun`): when the first answer takes long he may try twice, and both tries find the guest in the new
+ * room.
  */
 function isFirstReport(stay: ReservationRow, room: RoomRow, begun: number): boolean {
   const move = [stay._key, room._key].map(keyText).join('>');
@@ -55,7 +57,10 @@ function isFirstReport(stay: ReservationRow, room: RoomRow, begun: number): bool
   return true;
 }
 
-/** Tells the user to pick a stay, and opens this kind of list for that. Undefined if he leaves. */
+/**
+ * Tells the user to pick a stay, opens a list of the same kind as `list` (such as guests who are here) and waits.
+ * Returns the stay; undefined if he leaves. Changes nothing.
+ */
 async function pickStay(list: ListContext): Promise<ReservationRow | undefined> {
   infoPanel.updatePanel('Şimdi Seçim Yapınız !', 'Success');
   return navigation.openScreen<ReservationRow>('Ote1000', {
@@ -66,9 +71,10 @@ async function pickStay(list: ListContext): Promise<ReservationRow | undefined> 
 }
 
 /**
- * Lets the user pick a stay, if none is given, and a room, and stores the guest's move. Asks before it takes a room
- * that isn't clean, and warns afterwards if it has another type. For a guest who is here it also opens the record of
- * the move. Leaving a step before that changes nothing.
+ * Lets the user pick a stay, if none is given, and a room, and sends the move at once; asks before only if the room
+ * isn't clean. Shows the outcome and reads the list again. Then warns if the room has another type and the company
+ * wants that, and for a guest who is here opens a form for the reason. Leaving a step before the sending changes
+ * nothing.
  */
 async function changeRoom(list: ListContext, givenStay?: ReservationRow): Promise<void> {
   const begun = ++lastEvent;

@@ -75,8 +75,8 @@ const ACCOUNTS = [
 ] as const;
 
 /**
- * Fetches what guest and agency owe or are owed, without messages. Returns a line for each balance that isn't 0: "Kalan
- * Bakiye: 120,00 TL". "" if there is none, or without an answer.
+ * Fetches what guest and agency owe or are owed, without messages. Returns a line for each balance that isn't 0, in the
+ * main currency: "Kalan Bakiye: 120,00 TL". "" if there is none, or without an answer.
  */
 export async function fetchOpenBalances({ _key }: Pick<ReservationRow, '_key'>): Promise<string> {
   const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
@@ -111,8 +111,9 @@ const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: St
 ];
 
 /**
- * Asks the user whether to change the state and, for a cancellation, why. Returns what is sent besides the state;
- * undefined if he says no or leaves.
+ * Asks the user whether to change the state, with warnings such as open balances or an unclean room. For a cancellation
+ * asks for the reason instead. Returns what is sent besides the state, {} or { iptalnedeni }; undefined if he says no
+ * or leaves. Sends nothing.
  */
 async function askForStateChange(
   row: ReservationRow,
@@ -138,8 +139,8 @@ async function askForStateChange(
 }
 
 /**
- * Fetches the stay after a check-in. If a colleague has given it another room meanwhile, shows that until the user
- * confirms, because he hands out the key. Shows nothing without an answer.
+ * After a check-in, fetches the stay. If a colleague has given it another room since the list was read, shows the new
+ * one until the user confirms, because he hands out the key. Changes nothing. Shows nothing without an answer.
  */
 async function showChangedRoom(row: ReservationRow): Promise<void> {
   const args = { key: row._key };
@@ -153,8 +154,9 @@ async function showChangedRoom(row: ReservationRow): Promise<void> {
 }
 
 /**
- * Changes the state of a reservation after asking the user. Shows the outcome, after a check-in a changed room, and the
- * note for the check-in if the company wants that.
+ * Asks the user, changes the state of a reservation on the server, shows the outcome and reads the list again. Then
+ * shows the room after a check-in if a colleague has changed it and, if the company wants that, the note for the
+ * check-in after any change from "reserved". Does nothing if he says no.
  */
 async function changeState(
   row: ReservationRow,
@@ -181,7 +183,11 @@ async function changeState(
     });
 }
 
-/** Returns the menu entries that change the state of the listed reservations. [] if the list mixes several states. */
+/**
+ * Returns the menu entries that change the state of the listed reservations: from "reserved" to checked in, cancelled,
+ * no show or waiting, and back. Each asks the user first. The check-out isn't among them, only taking it back. [] if
+ * the list mixes several states.
+ */
 export const stateChangeActions = (list: ListContext): ListAction<ReservationRow>[] =>
   STATE_CHANGES.filter(([, , from]) => from === shownKind(list).state).map(
     ([key, text, from, to, doneText]) => ({

@@ -14,7 +14,10 @@ import { shownKind, stayLabel } from './reservationStates';
 /** An entry in the menu of a stay. `states`: in lists of which states it is shown, such as "RK". */
 type StayAction = ListAction<ReservationRow> & { states: string };
 
-/** Returns the stay as forms get it from the screen that opens them. */
+/**
+ * Returns the stay's number, guest, room and days under the names by which forms read them from `screenParams`: {
+ * keyNo, rezNo, odaKey, baslangictarihi, … }.
+ */
 const parametersOfStay = (row: ReservationRow): Params => ({
   keyNo: row._key,
   rezNo: row.rezno,
@@ -27,8 +30,9 @@ const parametersOfStay = (row: ReservationRow): Params => ({
 });
 
 /**
- * Returns a menu entry that opens the form for a new record about the stay, such as a note. `states`: in lists of which
- * states it is shown; `screen`: the form.
+ * Returns a menu entry that opens the form `screen` for a new record about the stay, such as a note. Stores nothing
+ * before the user saves it. `states`: in which lists it is shown, "R" expected guests, "K" guests who are here, "A"
+ * those who have left.
  */
 const newRecordOfStay = (
   states: string,
@@ -64,8 +68,8 @@ const newFolioEntry = (
 ): StayAction => newRecordOfStay('RK', key, text, right, 'Ote1201', () => ({ selectedMenuItem, type }));
 
 /**
- * Returns a menu entry that opens a cash slip for the stay. The slip finds out itself what is owed. `fisTuru`: kind of
- * slip, "OTAH" for money from the guest, "OODM" for money to him.
+ * Returns a menu entry that opens the form for a new cash slip of the stay, which finds out itself what is owed. Stores
+ * nothing before the user saves it. `fisTuru`: kind of slip, "OTAH" for money from the guest, "OODM" for money to him.
  */
 const newCashSlipOfStay = (key: string, text: string, right: Right, fisTuru: string): StayAction => ({
   states: 'RK',
@@ -87,8 +91,9 @@ const newCashSlipOfStay = (key: string, text: string, right: Right, fisTuru: str
 });
 
 /**
- * Returns a menu entry that opens the form (`record`) for a slip that isn't about the stay, such as an exchange of
- * currencies.
+ * Returns a menu entry that opens the form (`record`) for a new slip that isn't about the stay, such as an exchange of
+ * currencies. It is shown in lists of expected guests and of guests who are here. Stores nothing before the user saves
+ * the form.
  */
 const newSlip = (
   key: string,
@@ -106,8 +111,9 @@ const newSlip = (
 });
 
 /**
- * Fetches the other stays of guests who are here, and opens the screen that moves charges to one of them. Moves nothing
- * itself. Shows why if there is no other stay, or something couldn't be read.
+ * Fetches the other stays of guests who are here, and opens the screen where charges of this stay can be moved to one
+ * of them. Moves nothing itself, and doesn't wait. Shows a message instead if there is no other stay, or something
+ * couldn't be read.
  */
 async function openFolioTransfer(row: ReservationRow, list: ListContext): Promise<void> {
   const living = [{ field: 'durum', operator: '=' as const, value: 'K' }];

@@ -65,8 +65,8 @@ const valuesByName = <Name extends string>(names: readonly Name[], read: (name: 
   Object.fromEntries(names.map(name => [name, read(name)]));
 
 /**
- * Returns the request for the price of every night, made from the reservation and the ages of its guests. Ages that
- * aren't known are left out.
+ * Returns what the server needs to compute the price of every night: fields of the reservation, and the guests' ages on
+ * the day of arrival. Ages that aren't known are left out. Sends nothing.
  */
 export const priceRequest = ({ values, lines }: Pick<Form<Reservation>, 'values' | 'lines'>): Values => ({
   ...valuesByName(PRICE_FIELDS, name => values[name]),
@@ -104,8 +104,9 @@ export const priceBasis = (
 });
 
 /**
- * Returns whether the shown price was computed, or stored, for the present values. False for a new reservation until
- * its price is computed.
+ * Returns whether the shown price still fits the reservation: nothing on which it depends (days, room type, guests,
+ * discounts) has changed since it was computed or stored. False for a new reservation until its price is computed.
+ * Computes and fetches nothing.
  */
 export function isPriceCurrent(form: Form<Reservation>): boolean {
   const { values, record, mode }: Form = form;
@@ -118,7 +119,10 @@ export function isPriceCurrent(form: Form<Reservation>): boolean {
   return isSameFieldValue(values.$priced ?? before, priceBasis(form));
 }
 
-/** Returns the age in whole years on a day. Undefined if one of the two days is missing. */
+/**
+ * Returns how many whole years old somebody is on a day; on his birthday one more than the day before. Undefined if one
+ * of the two days is missing.
+ */
 export function ageOn(birth: unknown, day: unknown): number | undefined {
   const [born, now] = [birth, day].map(one => dateOf(String(one ?? '')));
   if (!born || !now) return undefined;
@@ -136,8 +140,9 @@ const addPercent = (total: Big, percent: unknown) => total.plus(total.times(toBi
 const roundToCents = (value: Big) => value.round(2, Big.roundHalfUp).toFixed();
 
 /**
- * Returns the price of all nights together, before and after the reservation's discounts, in its currency and in the
- * main one. `values`: the reservation with its discounts and rate.
+ * Returns the price of all nights together, before and after the discounts on the whole stay, each in the reservation's
+ * currency and in the main one, rounded to two decimals. `values`: the reservation, with those discounts and its
+ * exchange rate. Without a rate the totals in the main currency are "0".
  */
 export function computeStayPrice(nights: readonly NightPrice[], values: FormValues<Reservation>): StayPrice {
   const total = sumOf(nights, 'netodafiyati');
@@ -155,8 +160,9 @@ export function computeStayPrice(nights: readonly NightPrice[], values: FormValu
 }
 
 /**
- * Returns the two totals before discounts (`hesaplananToplam…`) of a stored reservation, which has only those after
- * them. They are estimated: each discount is added in percent of the lower total, so 90 after 10 percent gives 99.
+ * Returns the totals before discounts of a stored reservation, which has only those after them: `hesaplananToplam` in
+ * its currency, `hesaplananToplamDoviz` in the main one, not rounded. They are estimated: each discount is added in
+ * percent of the lower total, so 90 after 10 percent gives 99.
  */
 export function totalsBeforeDiscounts(record: Partial<Reservation>): Partial<StayPrice> {
   const total = [record.altindirim1, record.altindirim3, record.altindirim4].reduce<Big>(

@@ -24,7 +24,8 @@ export const initialReportTime = (
 });
 
 /**
- * Returns a rule that sets day and time of a copied report to now, and `otherValues`. It does nothing in other forms.
+ * Returns a rule for a form's definition: when a copy of a report opens, its day and time become the present ones, and
+ * `otherValues` are set. It does nothing in other forms.
  */
 export const reportCopyNowRule = <R>(
   dayField: ReportDayField,
