@@ -49,9 +49,9 @@ function CoverKinds({ board, table, typed }: { board: Board; table: Table; typed
 }
 
 /**
- * Asks the waiter for a cover charge, adds it to a table's bill and tells him the outcome. Does nothing if he leaves or
- * enters less than 1, or if the table has another order by now, which he is told. Warns him if the table has two
- * covers.
+ * Asks the waiter for a cover charge (for each guest, for the table or in percent) and adds it to the table's bill,
+ * also if it has one already; then he is warned of two covers. Tells him the outcome and reads the board again. Charges
+ * nothing if he leaves or enters 0, or if the table can't be read or has another order by now, which he is told.
  */
 export async function askAndChargeCover(board: Board, table: Table): Promise<void> {
   const typed = await askForNumberOnKeypad({

@@ -59,8 +59,9 @@ export class Board {
   }
 
   /**
-   * Fetches menu, halls and open orders, restores orders of an earlier run, and shows the board. `stage` says what came
-   * of it.
+   * Fetches menu and halls, restores orders that an earlier run has left, and fetches the open orders of the hall that
+   * is shown first. `stage` becomes "failed" without a menu, "empty" without halls, else "open", even if the orders
+   * couldn't be read. If it is called again meanwhile, the first answer counts.
    */
   async load(): Promise<void> {
     this.stage.set('loading');
@@ -81,14 +82,18 @@ export class Board {
   }
 
   /**
-   * Fetches the open orders of the hall that is shown. False if the server doesn't answer or refuses. `emptied`: see
-   * `withOrders`.
+   * Fetches the open orders of the hall that is shown, and shows them. False if the server doesn't answer or refuses:
+   * the waiter was told unless `silent`, and the old orders stay. `emptied`: key of a table that was just cancelled or
+   * moved; it is shown as free even if the answer still has its order.
    */
   refresh(how: { silent?: boolean; emptied?: Key } = {}): Promise<boolean> {
     return this.fetchHall(this.shownHall._key, how);
   }
 
-  /** Restores the orders that an earlier run of the app has left, at their tables and at the counter. */
+  /**
+   * Restores the orders that an earlier run of the app has left on this device, at their tables and at the counter.
+   * Sends nothing and asks nothing. Those for accounts that nobody pays for come back when their screen opens.
+   */
   private async restoreOrders(): Promise<void> {
     const { restaurantData } = this;
     const halls = this.halls.get();
@@ -125,9 +130,10 @@ export class Board {
   }
 
   /**
-   * Fetches the open orders of a hall and shows them, unless a later call was answered first. Then also checks in the
-   * background what has become of unanswered orders and payments. False if the server doesn't answer or refuses; what
-   * is shown stays.
+   * Fetches the open orders of a hall and shows them, unless a later call was answered first. False if the server
+   * doesn't answer or refuses: what is shown stays, and the waiter was told unless `silent`. Also checks in the
+   * background what became of unanswered orders and payments. `emptied`: key of a table that was just cancelled or
+   * moved.
    */
   private async fetchHall(
     _key: Key,
@@ -159,9 +165,9 @@ export class Board {
   }
 
   /**
-   * Logs a waiter in by his code, and opens the board. Returns what the code field shows next: "" if the code is
-   * unknown, which he is told and which logs the last waiter out, or if the server doesn't answer. Undefined after a
-   * success.
+   * Makes the waiter with this code the one who works with the device, and shows the tables. Returns undefined then.
+   * Returns "", which empties the code field, if no waiter has this code (then none is set any more), or if the waiters
+   * can't be loaded. Shows a message in all cases.
    */
   async enterWaiterCode(code: string): Promise<string | undefined> {
     if (!(await ensurePart(this.restaurantData, 'waiters'))) return '';
@@ -178,16 +184,17 @@ export class Board {
   }
 
   /**
-   * Waits while an order is being sent to a table. If it arrived after the table was moved or cancelled, it would open
-   * a new bill there.
+   * Waits while an order is being sent from this device to a table; returns at once if there is none. If the order
+   * arrived after the table was moved or cancelled, it would open a new bill there.
    */
   private waitForSentOrder(table: Table): Promise<void> {
     return this.orders.pendingTables.until(waiting => waiting[keyText(table._key)] !== 'sending');
   }
 
   /**
-   * Fetches these tables, and returns them as they are now. [] if one can't be read or has another order by now, after
-   * telling the waiter. The server moves and cancels whatever order a table has by then.
+   * Fetches these tables and returns them as they are now, in the same order. [] after telling the waiter, if one can't
+   * be read or no longer has the open order that it had in `seen`. New dishes on the same order are no such change.
+   * Needed because the server moves and cancels whatever order a table has by then.
    */
   async fetchUnchangedTables(...seen: Table[]): Promise<Table[]> {
     const reads = Promise.all(seen.map(table => this.fetchTable(table)));
@@ -200,8 +207,9 @@ export class Board {
   }
 
   /**
-   * Moves the order of `tableToMove` to a table, without asking. Resolves when the server has answered and the waiter
-   * was told.
+   * Moves the order of `tableToMove` to this table, without asking. Ends the moving at once, so that the next tap opens
+   * a table again. If one of the tables can't be read or has another order by now, tells the waiter and moves nothing.
+   * Resolves, also after a failure, when he was told the outcome.
    */
   moveTableTo(to: Table): Promise<void> {
     const from = this.tableToMove.get()!;
@@ -212,7 +220,11 @@ export class Board {
     return moved;
   }
 
-  /** Sends the move, after checking that both tables have the same orders as on the board. */
+  /**
+   * Moves the order of table `from` to table `to`, after an order that is still being sent to `from`. Moves nothing if
+   * one of them can't be read or has another order than on the board. Tells the waiter the outcome in any case, and
+   * reads the board again.
+   */
   private async sendMove(from: Table, to: Table): Promise<void> {
     await this.waitForSentOrder(from);
     if (!(await this.fetchUnchangedTables(from, to)).length) return;
@@ -227,9 +239,9 @@ export class Board {
   }
 
   /**
-   * Cancels a table's order, without asking, and tells the waiter the outcome. Returns false only if its amounts have
-   * changed since he saw them: then nothing is cancelled, and the caller asks again. True in all other cases, also
-   * after a failure.
+   * Cancels a table's order without asking, tells the waiter the outcome and reads the board again. Returns false only
+   * if the amounts have changed since he saw them: then nothing is cancelled, he isn't told, and the caller asks again.
+   * True in all other cases, also after a failure. `iptalnedeni`: the reason, "" for none.
    */
   async cancelTable(table: Table, iptalnedeni: string): Promise<boolean> {
     await this.waitForSentOrder(table);

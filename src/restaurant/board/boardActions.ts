@@ -46,8 +46,9 @@ const EMPTY_INFO: TableInfo = {
 };
 
 /**
- * Opens the screen where an order is taken. Some companies enter first whom it is charged to; that is skipped if dishes
- * are waiting there already.
+ * Opens the screen where an order is taken, and doesn't wait for it. If the company wants to know first whom the order
+ * is charged to, opens the screen for that, which leads on to the order; not for accounts that nobody pays for, nor if
+ * dishes are waiting at this place.
  */
 function openOrderScreen(place: OrderPlace & { title: string }): void {
   const { restaurantData, kind } = place;
@@ -56,7 +57,10 @@ function openOrderScreen(place: OrderPlace & { title: string }): void {
   else navigation.push('Rst1000MasaDetay', place);
 }
 
-/** Opens a table: its order if it has one, or else the menu for a new order. */
+/**
+ * Opens the order of a table, or the screen for a new one if the table has none on the board. Reads nothing before, and
+ * doesn't wait until the screen is closed.
+ */
 function openTableScreen(board: Board, table: Table): void {
   const { restaurantData } = board;
   const hall = hallOfTable(board, table);
@@ -75,8 +79,9 @@ function openTableScreen(board: Board, table: Table): void {
 }
 
 /**
- * Moves the order that the waiter is moving to this table, after asking him. Orders are joined if the table has one. A
- * tap on the order's own table ends the moving. Does nothing if the table can't be read, which he is told.
+ * Reads the table again, asks the waiter, and moves the order there that he is moving (`board.tableToMove`). If the
+ * table has an order, the question warns him that the two bills become one. After a no, or if the table can't be read,
+ * which he is told, he can tap another one. A tap on the order's own table ends the moving.
  */
 export async function confirmAndMoveTable(board: Board, target: Table): Promise<void> {
   const from = board.tableToMove.get()!;
@@ -104,7 +109,11 @@ export async function confirmAndMoveTable(board: Board, target: Table): Promise<
   if (await confirmWithLines(board.app, ['Masa Taşı', text], facts)) await board.moveTableTo(to);
 }
 
-/** Opens the table that was tapped, or moves the order to it that the waiter is moving. */
+/**
+ * Opens a tapped table: its order, or the screen for a new one. While the waiter is moving an order, asks him instead
+ * whether to move it to this table. Doesn't wait. Reads the table before if the board may not show yet what was just
+ * ordered from here.
+ */
 export function onTablePressed(board: Board, table: Table): void {
   if (board.tableToMove.get())
     return void runUnlessBusy(board.isBusy, () => confirmAndMoveTable(board, table));
@@ -120,8 +129,9 @@ export function onTablePressed(board: Board, table: Table): void {
 }
 
 /**
- * Cancels a table's order, after asking the waiter and, where the company wants it, for the reason. Asks again if the
- * bill has changed meanwhile. `reason`: the one that he has given already.
+ * Reads a table and cancels its order, after asking the waiter and, where the company wants it, for the reason. The
+ * question names money that was paid in advance. Asks again if the bill has changed meanwhile. Tells him the outcome
+ * and reads the board again; does nothing if he leaves a question. `reason`: the one that he has given already.
  */
 export async function confirmAndCancelTable(board: Board, seen: Table, reason?: string): Promise<void> {
   const [table] = await board.fetchUnchangedTables(seen);
@@ -146,8 +156,9 @@ export const openInfoScreen = (restaurantData: RestaurantData, table: Table): vo
   navigation.push('Rst1000MasaBilgi', { restaurantData, title: 'Masa Bilgisi', info: table.order, table });
 
 /**
- * Shows what can be done with a table that is held down, and does it. Shows nothing for a free table, or without a
- * right to any action.
+ * Lets the waiter choose what to do with a table that he has held down, and starts it: change whom it is charged to,
+ * move or cancel its order, add a cover. Offers only what he has a right to. Shows nothing for a free table, without
+ * any of these rights, or while an order is being moved.
  */
 export async function showTableMenu(board: Board, table: Table): Promise<void> {
   if (board.tableToMove.get()) return;
@@ -174,8 +185,9 @@ async function askAndSavePrinter({ restaurantData }: Board): Promise<void> {
 }
 
 /**
- * Asks which table to look for. Opens it if it is free; taken ones are marked on the board. Tells the waiter if there
- * is none.
+ * Asks which table to look for, by its number or its order's account, and reads all halls again. Opens the table if it
+ * is free. Otherwise shows its hall, with the matching tables marked. Tells the waiter if there is none; does nothing
+ * if he leaves, or has opened another screen meanwhile.
  */
 export async function askAndShowTable(board: Board): Promise<void> {
   const wanted = await askForTable(board.halls.get(), board.shownHall);
@@ -204,7 +216,11 @@ function openSaleScreen(board: Board, kind: 'counter' | 'unpayable'): void {
   openOrderScreen({ restaurantData: board.restaurantData, hall, kind, title });
 }
 
-/** Returns what the board's round button offers, by the user's rights. */
+/**
+ * Returns the entries of the board's round button: sale over the counter, order that nobody pays for, change of waiter,
+ * printer, refresh. Without a right the first two and the printer are left out. `printer`: name of the picked one,
+ * shown in its entry.
+ */
 export function boardActions(board: Board, printer = '') {
   const entries: [key: string, value: string, icon: string, onPress: () => unknown, right?: string][] = [
     ['selfservis', 'Self Servis', 'walk', () => openSaleScreen(board, 'counter'), '11'],

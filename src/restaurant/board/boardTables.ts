@@ -5,7 +5,7 @@ import type { OpenOrder } from '@/core/records/restaurant';
 import { formatWithSymbol } from '@/restaurant/shared/amounts';
 import { type CoverCharge, type Hall, PERSON_NUMBERS, type Row, type Table } from '@/restaurant/shared/types';
 
-/** Returns the table as free. */
+/** Returns a copy of the table as a free one, without its order. Cancels nothing on the server. */
 export const withoutOrder = (table: Table): Table => ({
   ...table,
   status: 'passive',
@@ -13,7 +13,10 @@ export const withoutOrder = (table: Table): Table => ({
   order: undefined,
 });
 
-/** Returns the menu's halls for the board: each table knows its hall, and none has an order yet. */
+/**
+ * Returns copies of the fetched halls for the board: each table gets the key and name of its hall, and no order. Open
+ * orders are fetched later.
+ */
 export const createBoardHalls = (halls: Hall[]): Hall[] =>
   halls.map(hall => ({
     ...hall,
@@ -28,9 +31,9 @@ const isSameOrder = (a: Row | undefined, b: Row | undefined): boolean =>
   (!!a && !!b && Object.keys(b).every(name => a[name] === b[name] || String(a[name]) === String(b[name])));
 
 /**
- * Returns a hall with the orders that are open there now. Unchanged tables, and an unchanged hall, stay the same
- * objects, so that they aren't drawn again. `emptied`: key of a table that was just cancelled or moved; it is free even
- * if the answer still has its order.
+ * Returns a hall with just these open orders: all its other tables are free. Unchanged tables, and an unchanged hall,
+ * stay the same objects, so that they aren't drawn again. `emptied`: key of a table that was just cancelled or moved;
+ * it is free even if `orders` still has its order.
  */
 export function withOrders(hall: Hall, orders: readonly OpenOrder[], emptied?: Key): Hall {
   const byTable = new Map(orders.map(order => [keyText(order._key_rst_masa), order]));
@@ -44,7 +47,10 @@ export function withOrders(hall: Hall, orders: readonly OpenOrder[], emptied?: K
   return changed || !hall.hasLoadedOrders ? { ...hall, __masalar, hasLoadedOrders: true } : hall;
 }
 
-/** Returns the table with its open order. */
+/**
+ * Returns a copy of the table with this open order, in place of another one; `odenmezStatus` says whether nobody pays
+ * for it. Sends nothing.
+ */
 export const withOrder = (table: Table, order: OpenOrder): Table => ({
   ...table,
   status: 'active',
@@ -86,7 +92,10 @@ export const isSameBill = (a: OpenOrder | undefined, b: OpenOrder | undefined): 
 /** Returns what was paid in advance, as a positive amount: "50.00". */
 export const advanceAmount = (order: OpenOrder): string => toBigOrZero(order.onodemetutari).abs().toFixed(2);
 
-/** Returns the cover that a hall charges each new table. Undefined if it charges none by itself. */
+/**
+ * Returns the cover (kind, amount and name) that is charged with the first order of each new table in this hall.
+ * Undefined if the hall charges none by itself; then a waiter can still add one.
+ */
 export const automaticCover = (hall: Hall): CoverCharge | undefined =>
   isYes(hall.kuverotomatikuygula)
     ? {
@@ -97,8 +106,8 @@ export const automaticCover = (hall: Hall): CoverCharge | undefined =>
     : undefined;
 
 /**
- * Returns what a cover comes to for this table: "120,00". Decimals of the typed value are cut off, because the server
- * takes whole amounts. `kind`: see `CoverCharge`.
+ * Returns what a cover comes to for this table: "120,00". `kind` K: `typed` for each guest, S: `typed` once, Y: `typed`
+ * percent of what the table has still to pay. Decimals of `typed` are cut off, because the server takes whole amounts.
  */
 export const formatCoverTotal = (kind: string, typed: string, table: Table): string => {
   const each = integerPart(typed);

@@ -5,7 +5,10 @@ import type { Hall, Table } from '@/restaurant/shared/types';
 export type TableSearch =
   { by: 'table'; hall: string; masano: string } | { by: 'carikartkodu' | 'cariunvan'; text: string };
 
-/** Returns whether a table is searched for. False without a search. */
+/**
+ * Returns whether a table matches the waiter's search: it has this hall and number, or its order's account has exactly
+ * this code, or this text in its name, in upper or lower case. False without a search.
+ */
 export function matchesSearch(wanted: TableSearch | undefined, { order, salonadi, masano }: Table): boolean {
   if (wanted?.by === 'table') return salonadi === wanted.hall && masano === wanted.masano;
   if (!wanted?.text) return false;

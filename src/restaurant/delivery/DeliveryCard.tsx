@@ -83,7 +83,10 @@ export function DeliveryCard({
   );
 }
 
-/** Returns what was paid in cash and otherwise: "Nakit 100,00 TL, Nakit Dışı 50,00 TL". */
+/**
+ * Returns what was paid in cash, and the rest of the total as paid otherwise: "Nakit 100,00 TL, Nakit Dışı 50,00 TL". A
+ * part of 0 is left out; "" if both are.
+ */
 function describePayment({ nakitodenen, tumsiparistutari }: RestaurantOrderRow): string {
   const cash = toBigOrZero(nakitodenen);
   const parts = [

@@ -68,8 +68,9 @@ export class Deliveries {
   }
 
   /**
-   * Checks that the user is a courier, then fetches his orders. If it is called again meanwhile, only the last call
-   * counts.
+   * Checks that the user is a courier with a branch, and fetches the orders of the shown tab. `stage` becomes "nobody"
+   * if he isn't, "failed" if the server doesn't answer or refuses, else "open", even if the orders can't be read. If it
+   * is called again meanwhile, only the last call counts.
    */
   async load(): Promise<void> {
     const loadNumber = ++this.loadCount;
@@ -99,7 +100,11 @@ export class Deliveries {
     return this.restaurantData;
   }
 
-  /** Fetches the orders of a tab. Undefined if the server doesn't answer or refuses. */
+  /**
+   * Fetches the branch's newest 500 deliveries and returns those that belong on a tab; of the finished ones only those
+   * that were changed in the last 24 hours. Undefined if the server doesn't answer or refuses, which the courier was
+   * told unless `silent`. Doesn't show them.
+   */
   private async fetchOrders(tab: Tab, silent = false): Promise<readonly RestaurantOrderRow[] | undefined> {
     const params = {
       __where: [
@@ -121,8 +126,9 @@ export class Deliveries {
   }
 
   /**
-   * Fetches the orders of the shown tab. `sought`: only those whose number or customer contains it. `silent`: shows no
-   * failures.
+   * Fetches the orders of the shown tab and shows them. `sought`: only those whose number or customer contains this
+   * text, spelled just so. Without an answer the old ones stay, marked as old, and the courier was told unless
+   * `silent`. If it is called again meanwhile, only the last call counts.
    */
   async refresh(sought = '', silent = false): Promise<void> {
     const mine = ++this.refreshCount;
@@ -135,7 +141,10 @@ export class Deliveries {
     void this.payments.checkPendingPayments();
   }
 
-  /** Shows another tab and fetches its orders. */
+  /**
+   * Shows another tab, without orders until they are fetched, and waits for that. Ends a search. If the server doesn't
+   * answer, the courier is told, and the tab offers to try again.
+   */
   async showTab(tab: Tab): Promise<void> {
     this.tab.set(tab);
     this.orders.set(undefined);
@@ -144,7 +153,8 @@ export class Deliveries {
   }
 
   /**
-   * Makes a change after the ones that are running, then fetches the orders again. Returns whether it was carried out.
+   * Runs a change after the ones that are running, then fetches the shown tab's orders again, whatever came of it.
+   * Returns what `run` returns: whether the change was carried out. Asks and tells the courier nothing itself.
    */
   private changeAndRefresh(run: () => Promise<boolean>): Promise<boolean> {
     return runInTurn(this.isBusy, async () => {
@@ -155,8 +165,8 @@ export class Deliveries {
   }
 
   /**
-   * Checks that these orders still wait for a courier. False after telling the courier that another one was faster, or
-   * that they can't be read.
+   * Fetches the orders that wait for a courier, and checks that these are still among them. False after telling the
+   * courier that another one was faster, or that they can't be read. Assigns nothing.
    */
   private async ensureWaiting(orders: readonly RestaurantOrderRow[]): Promise<boolean> {
     const waiting = await this.fetchOrders(WAITING);
@@ -172,8 +182,9 @@ export class Deliveries {
   }
 
   /**
-   * Assigns orders to this courier. True also if that was refused or not answered but they are his. `kayitlar`: one
-   * order, or the keys of several.
+   * Assigns orders to this courier without asking, and returns whether they are his. After a refusal or a missing
+   * answer looks whether they are his all the same. Tells him only of a failure. `kayitlar`: one order as it was read,
+   * or the keys of several: [[key], [key]].
    */
   private async assignToCourier(kayitlar: Row, orders: readonly RestaurantOrderRow[]): Promise<boolean> {
     const outcome = await restaurantCalls(this.app).assignCourier(keyNumber(this.courier), kayitlar);
@@ -186,8 +197,9 @@ export class Deliveries {
   }
 
   /**
-   * Tells the platform, then assigns the order to this courier. False if another courier was faster, or if either call
-   * failed; he was told.
+   * Assigns a waiting order to this courier, without asking; before that tells its platform that it is on its way, or
+   * delivered if it is paid. False if another courier was faster, or if either call failed. Tells him the outcome and
+   * fetches the orders again.
    */
   takeOver(order: RestaurantOrderRow): Promise<boolean> {
     return this.changeAndRefresh(async () => {
@@ -201,8 +213,9 @@ export class Deliveries {
   }
 
   /**
-   * Assigns all orders with these slip numbers to this courier, in one request. False if a number is unknown or an
-   * order has a courier; he was told. Platforms aren't told.
+   * Assigns all orders with these slip numbers to this courier in one request, without asking. Takes none and returns
+   * false if a number isn't on the shown tab, or if another courier has one of the orders. Tells him the outcome and
+   * fetches the orders again. Platforms aren't told.
    */
   takeOverAll(numbers: readonly string[]): Promise<boolean> {
     return this.changeAndRefresh(async () => {
@@ -220,7 +233,10 @@ export class Deliveries {
     });
   }
 
-  /** Marks an order as delivered. Returns whether that was stored; the courier is told in any case. */
+  /**
+   * Marks an order as delivered, without asking and without telling its platform, and fetches the orders again. Returns
+   * whether the server has confirmed it; the courier is told the outcome in any case.
+   */
   markDelivered(order: RestaurantOrderRow): Promise<boolean> {
     return this.changeAndRefresh(async () => {
       const outcome = await restaurantCalls(this.app).markAsDelivered(order._key);
@@ -248,8 +264,9 @@ export class Deliveries {
   }
 
   /**
-   * Opens the screen where a delivery is paid, and fetches the orders again when it is closed. Tells the courier if the
-   * order can't be read.
+   * Opens the screen where a delivery is paid, waits until it is closed, and fetches the orders again. Fetches the
+   * order before; if that fails, tells the courier and doesn't open the screen. Nor does it if he has gone to another
+   * screen meanwhile.
    */
   async openPaymentScreen(order: RestaurantOrderRow): Promise<void> {
     const here = navigation.currentComponentId();
@@ -282,8 +299,9 @@ export class Deliveries {
   }
 
   /**
-   * Cancels an order, without asking, and tells its platform. Returns whether it is cancelled. `onlyHere`: the platform
-   * isn't told. `reason`: "" for none.
+   * Cancels an order without asking, and then tells its platform, unless `onlyHere`. Returns whether the order is
+   * cancelled here, also if the platform couldn't be told. Tells the courier the outcome and fetches the orders again.
+   * `reason`: "" for none.
    */
   cancelOrder(order: RestaurantOrderRow, { reason = '', onlyHere = false } = {}): Promise<boolean> {
     return this.changeAndRefresh(async () => {
@@ -307,8 +325,8 @@ export class Deliveries {
   }
 
   /**
-   * Tells the platform that an order is cancelled, and returns its answer. After a failure the courier can try again;
-   * undefined if he doesn't.
+   * Tells the platform that an order is cancelled, and returns its answer, to be shown. After a failure asks the
+   * courier whether to try again, as often as he wants; undefined if he doesn't. The order stays cancelled here.
    */
   private async reportCancelled(order: RestaurantOrderRow, reason: string): Promise<string | undefined> {
     for (;;) {
@@ -320,7 +338,10 @@ export class Deliveries {
     }
   }
 
-  /** Cancels an order at GetirYemek, without asking. Returns whether that was accepted. */
+  /**
+   * Cancels an order at GetirYemek for this reason, without asking, and fetches the orders again. Returns whether
+   * GetirYemek has accepted that; the courier is told in any case.
+   */
   cancelAtPlatform(order: RestaurantOrderRow, reason: { id: string; message: string }): Promise<boolean> {
     return this.changeAndRefresh(async () => {
       const told = await this.platforms.cancelOrder(order, reason);
@@ -330,8 +351,9 @@ export class Deliveries {
   }
 
   /**
-   * Takes some of a dish off an order, without asking. `quantity`: negative if the line is. Warns the courier if fewer
-   * are left than expected. Returns whether the server has confirmed it.
+   * Takes some of a dish off an order without asking, tells the courier the outcome and fetches the order again.
+   * Returns whether the server has confirmed it. Warns him if fewer are left than expected, as the network may have
+   * sent it twice. `quantity`: "2", or "-2" if the line's own is negative. `reason`: "" for none.
    */
   returnLine(
     order: RestaurantOrderRow,
@@ -363,7 +385,10 @@ export class Deliveries {
     });
   }
 
-  /** Has the server print an order's slip, and tells the courier the outcome. */
+  /**
+   * Puts an order's slip into the server's print queue, for the printer that the courier has picked, without asking.
+   * Tells him whether the server has taken it; it isn't sent again by itself.
+   */
   async print(order: RestaurantOrderRow): Promise<void> {
     const comingprm = { _key: order._key, kisisayisi: 0, printerClient: this.printer.get()?._key };
     const kart = { from: 'kuryeislem', comingprm };

@@ -23,8 +23,8 @@ async function pickReason(deliveries: Deliveries): Promise<string | undefined> {
 }
 
 /**
- * Cancels an order at GetirYemek for a reason that the courier picks. If it can't be cancelled there, asks whether to
- * cancel it only here.
+ * Asks the courier for one of GetirYemek's reasons, and cancels the order there. If it can't be cancelled there, asks
+ * whether to cancel it only here. Does nothing if he leaves, or if the reasons can't be fetched, which he was told.
  */
 async function askAndCancelAtGetir(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   const reasons = await deliveries.platforms.fetchCancelReasons(order);
@@ -43,7 +43,11 @@ async function askAndCancelAtGetir(deliveries: Deliveries, order: RestaurantOrde
   if (reason) await deliveries.cancelAtPlatform(order, reason);
 }
 
-/** Cancels an order after asking the courier, also at its platform. */
+/**
+ * Asks the courier whether to cancel an order, then cancels it here and at its platform, and tells him the outcome.
+ * GetirYemek always wants a reason; for Yemeksepeti he is asked for one if the company wants that. Cancels nothing if
+ * he leaves a question.
+ */
 async function confirmAndCancel(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   // A courier knows his orders by their customers.
   const whose = [order.pkadsoyad, formatWithSymbol(order.tumsiparistutari)].filter(Boolean).join(' · ');
@@ -57,7 +61,11 @@ async function confirmAndCancel(deliveries: Deliveries, order: RestaurantOrderRo
   if (reason !== undefined) await deliveries.cancelOrder(order, { reason });
 }
 
-/** Shows what the courier can do with an order, and does it. */
+/**
+ * Lets the courier choose what to do with an order, and does it. A waiting one he can take over. His own he can have
+ * paid (or mark as delivered if it is paid), cancel, and print if he has picked a printer. The dishes of any order can
+ * be shown. Only cancelling asks once more.
+ */
 export async function showOrderMenu(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   const tab = deliveries.tab.get();
   const printer = deliveries.printer.get();
@@ -93,7 +101,10 @@ async function pickDeliveryPrinter({ printer }: Deliveries): Promise<void> {
   if (chosen) printer.set(chosen);
 }
 
-/** Opens the screen where several orders are taken over by their slips. */
+/**
+ * Shows the tab of waiting orders, fetches them, and opens the screen where several are taken over by the numbers on
+ * their slips. Doesn't wait until it is closed. Does nothing while a change is running.
+ */
 async function openTakeOverScreen(deliveries: Deliveries): Promise<void> {
   await runUnlessBusy(deliveries.isBusy, async () => {
     await deliveries.showTab(WAITING);
@@ -101,7 +112,10 @@ async function openTakeOverScreen(deliveries: Deliveries): Promise<void> {
   });
 }
 
-/** Returns what the round button offers. `name`: that of the printer. */
+/**
+ * Returns the entries of the round button: fetch the orders again, take over several by their slips and, on the
+ * courier's own tab and with the right to it, pick a printer. `name`: that of the picked printer, undefined for none.
+ */
 export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string) {
   const printer = name
     ? `${translate._('Yazıcı İstemcisi Değiştir')} (${name})`
@@ -124,8 +138,8 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
 }
 
 /**
- * Asks how many of a dish come back: "1", negative if the line is. Undefined if the courier leaves, or enters 0 or too
- * many.
+ * Asks how much of a dish is taken off the order: "1", or "-1" if the line's own quantity is negative. Undefined if the
+ * courier leaves, enters 0, or enters more than the line has, which he is told. Changes nothing.
  */
 async function askForReturnQuantity(line: RestaurantOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
@@ -149,7 +163,10 @@ async function askForReturnQuantity(line: RestaurantOrderLine): Promise<string |
   return typed.eq(0) ? undefined : typed.times(count.lt(0) ? -1 : 1).toFixed();
 }
 
-/** Takes a dish, or some of it, off the order, after asking how many and, where the company wants it, why. */
+/**
+ * Takes a dish, or some of it, off the order, after asking how much and, where the company wants it, why. Then tells
+ * the courier the outcome and fetches the order again. Does nothing if he leaves a question.
+ */
 export async function askAndReturnLine(
   deliveries: Deliveries,
   order: RestaurantOrderRow,

@@ -15,8 +15,8 @@ export const platformOf = (order: RestaurantOrderRow): Platform | undefined => {
 };
 
 /**
- * Returns whether a courier sees an order on this tab. A platform's order is paid there, so it can be on its way
- * although it is paid.
+ * Returns whether an order belongs on a courier's tab. WAITING: open, and nobody's yet. MINE: open, and his. FINISHED:
+ * his, and no longer open. Orders of a platform are paid there, so one that is paid can still be waiting or on its way.
  */
 export function isOnTab(order: RestaurantOrderRow, tab: Tab, courier: Key): boolean {
   const { durum, kuryedurum, _key_rst_garson } = order;
@@ -31,7 +31,7 @@ export function isOnTab(order: RestaurantOrderRow, tab: Tab, courier: Key): bool
 export const matchesSearch = (order: RestaurantOrderRow, text: string): boolean =>
   [order.fisno, order.pkadsoyad].some(value => String(value ?? '').includes(text));
 
-/** Returns the orders with these slip numbers, and the numbers that no order has. */
+/** Returns the orders with these slip numbers as `found`, and the numbers that none of the orders has as `missing`. */
 export function findByNumbers(orders: readonly RestaurantOrderRow[], numbers: readonly string[]) {
   return {
     found: orders.filter(order => numbers.includes(order.fisno)),

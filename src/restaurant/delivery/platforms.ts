@@ -40,8 +40,8 @@ export class Platforms {
   constructor(private readonly app: AppServices) {}
 
   /**
-   * Returns the branch's user and password at a platform, and fetches them the first time. {} without a right or an
-   * answer; the next call tries again.
+   * Returns the branch's user and password at a platform, under the server's field names. Fetches them the first time,
+   * then has them in memory. {} without the right or an answer, which nobody is told; the next call tries again.
    */
   private async fetchAccount(platform: Platform): Promise<Row> {
     const { right, read, fields } = ACCOUNTS[platform];
@@ -65,8 +65,9 @@ export class Platforms {
   }
 
   /**
-   * Tells a platform how far its order is, and returns its answer, to be shown. Undefined if that failed; the courier
-   * was told. Sends nothing for orders that came by phone, and returns a text all the same.
+   * Tells a platform how far its order is, without asking, and returns the text to show the courier. Undefined if that
+   * failed; he was told. For an order that came by phone it sends nothing, and returns a text all the same. `reason`:
+   * why it is cancelled; only Yemeksepeti gets it.
    */
   async sendProgress(
     order: RestaurantOrderRow,
@@ -97,8 +98,8 @@ export class Platforms {
   }
 
   /**
-   * Fetches the reasons for which GetirYemek lets this order be cancelled; 'none' if it can't be cancelled there.
-   * Undefined if the server doesn't answer or refuses.
+   * Fetches the reasons for which GetirYemek lets this order be cancelled; "none" if it can't be cancelled there.
+   * Undefined if the server doesn't answer or refuses, which the courier was told.
    */
   async fetchCancelReasons(
     order: RestaurantOrderRow,
@@ -111,7 +112,10 @@ export class Platforms {
     return Array.isArray(result) && result.length ? result : 'none';
   }
 
-  /** Cancels an order at GetirYemek, and returns its answer. Undefined if that failed; the courier was told. */
+  /**
+   * Cancels an order at GetirYemek for this reason, without asking, and returns the text to show the courier. Undefined
+   * if that failed; he was told.
+   */
   cancelOrder(order: RestaurantOrderRow, reason: PlatformReason): Promise<string | undefined> {
     return this.sendUpdate('getiryemek', {
       _key: order._key,

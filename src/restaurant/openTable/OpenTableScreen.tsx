@@ -216,7 +216,11 @@ type Step = [text: string, isShown: boolean, run: () => unknown, needs?: 'bill' 
 
 const MAIN = ['MENÜ', 'Tahsilat'];
 
-/** Returns the actions that this user can choose for the table now. */
+/**
+ * Returns the actions that fit the table now and that the user has a right to: menu, payment, bill, discount and so on.
+ * A table that nobody pays for has no bills and discounts, and is closed instead of paid. Runs none of them. `all`: the
+ * table's lines.
+ */
 function offeredSteps(
   open: OpenTable,
   table: Table,

@@ -5,8 +5,9 @@ import { amountBeforeDiscount, discountAmount, isTreat, totalAmount } from '@/re
 import type { Row } from '@/restaurant/shared/types';
 
 /**
- * Returns the course that the kitchen is called for next, for the whole table. Undefined if it was called for all of
- * them.
+ * Returns the number of the course that the kitchen is called for next, for the whole table: the lowest that a dish
+ * has, above the last one that was called. Undefined if there is none. Only computes: `callNextCourse` calls the
+ * kitchen.
  */
 export function nextCourse(
   order: Pick<OpenOrder, 'sonyazdirilanmars'> | undefined,
@@ -19,8 +20,8 @@ export function nextCourse(
 }
 
 /**
- * Returns what a line costs in its own currency: "12.50". "0.00" for a treat. Money paid in advance is in the main
- * currency.
+ * Returns what a whole line costs in its own currency, with VAT and after its discount: "12.50". "0.00" for a treat;
+ * the unit price if the line has no amount. Only money paid in advance is in the main currency.
  */
 export function amountInLineCurrency(line: TableOrderLine): string {
   const { tutari, birimfiyati, dovizkuru, onodemebilgi } = line;
@@ -41,8 +42,9 @@ interface LineReturn {
 }
 
 /**
- * Returns the arguments with which the server takes a line off a table. `quantity`: how much of a dish, as a positive
- * number; other kinds of lines go as a whole, without a reason.
+ * Returns the arguments with which the server takes a line off a table; sends nothing. `quantity`: how much of a dish,
+ * as a positive number; "0" counts as 1. Discounts, covers and advance payments go as a whole, without a reason, and so
+ * do dishes if `deletes` is true.
  */
 export function returnArguments(
   line: TableOrderLine,
@@ -59,8 +61,9 @@ export function returnArguments(
 }
 
 /**
- * Returns the discount in percent, up to 10 decimals, that leaves this amount to pay, in place of the present one.
- * Undefined if there is nothing to discount, or if more would be left than there is.
+ * Returns the discount in percent, up to 10 decimals, that leaves this amount to pay in place of the present discount:
+ * 10 to leave "90" of 100. Money paid in advance isn't discounted. Undefined if nothing was ordered, or if `rest` is
+ * more than there is to pay.
  */
 export function discountRateToLeave(rest: string, lines: readonly TableOrderLine[]): number | undefined {
   const all = lines.filter(line => line.kalemturu !== 'İ');
@@ -70,7 +73,10 @@ export function discountRateToLeave(rest: string, lines: readonly TableOrderLine
   return ordered.gt(0) && off.gte(0) ? Number(divideOrZero(off.times(100), ordered).toFixed(10)) : undefined;
 }
 
-/** Returns a line with another price and discount, and the amount that follows from them. */
+/**
+ * Returns a copy of the line with another price for a portion, in the line's currency, and another discount in percent.
+ * Its amount follows: for the whole line, with VAT, in the main currency. Sends nothing.
+ */
 export function withNewPrice(
   stored: TableOrderLine,
   birimfiyati: string,

@@ -79,8 +79,9 @@ export class OpenTable {
   }
 
   /**
-   * Reads the table's order and lines. If the order has gone, calls `onOrderGone` and returns false. Without an answer
-   * returns false and leaves on the screen what is there. `silent`: shows no failures.
+   * Fetches the table's order and unpaid lines, and shows them. False if the server doesn't answer or refuses; what was
+   * there stays on the screen. False also if the table has no order any more: then calls `onOrderGone`, which closes
+   * the screen. `silent`: shows no failures.
    */
   async refresh(silent = false): Promise<boolean> {
     const mine = this.reloadCount;
@@ -129,9 +130,9 @@ export class OpenTable {
   }
 
   /**
-   * Sends a change, reads the table again and tells the waiter the outcome. Returns whether it was carried out. Does
-   * nothing and returns false while another change is running. `said`: told after a success in place of the server's
-   * message.
+   * Sends a change without asking, reads the table again and tells the waiter the outcome. Returns whether the server
+   * has confirmed it. While another change is running, sends nothing and returns false. `said`: told after a success in
+   * place of the server's message.
    */
   async sendChange(send: () => Promise<CallOutcome>, said?: string): Promise<boolean> {
     const outcome = await runUnlessBusy(this.isBusy, async () => {
@@ -145,7 +146,11 @@ export class OpenTable {
     return outcome?.state === 'done';
   }
 
-  /** Gives a discount in percent on the bill that the first of these lines stands on. */
+  /**
+   * Gives a discount in percent, without asking, on the whole bill of the person to whom the first of these lines
+   * belongs, in place of an earlier one. Reads the table again and tells the waiter the outcome. Returns whether the
+   * server has confirmed it.
+   */
   sendDiscount([line]: readonly TableOrderLine[], indirimorani: string | number): Promise<boolean> {
     const params = {
       indirimorani,

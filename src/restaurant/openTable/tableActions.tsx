@@ -38,7 +38,8 @@ const confirm = async (title: string, text: string, yes = 'Tamam') =>
 
 /**
  * Asks how much of a line is taken off the bill, and returns it as a positive quantity: "2". Undefined if the waiter
- * leaves. Discounts, covers and advance payments are taken off as a whole, after a question.
+ * leaves. Discounts, covers and advance payments are only taken off as a whole, after a question; so are dishes if the
+ * company wants that. Changes nothing.
  */
 async function askForReturnQuantity(open: OpenTable, line: TableOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
@@ -86,8 +87,9 @@ interface LineMove {
 }
 
 /**
- * Sends a change that takes dishes off their bill, and reloads the table. Warns the waiter if the bill has fewer of
- * them left than expected: the network may have sent the change twice. `moves`: how much of which lines is taken off.
+ * Sends a change that takes dishes off their bill, without asking, reloads the table and tells the waiter the outcome.
+ * Warns him if the bill has fewer of them left than expected: the network may have sent the change twice. `moves`: how
+ * much of which lines is taken off.
  */
 async function sendAndCheckQuantities(
   open: OpenTable,
@@ -110,8 +112,9 @@ async function sendAndCheckQuantities(
 }
 
 /**
- * Takes a line, or some of it, off the bill, after asking how much and, where the company wants it, why. Refuses lines
- * that belong to another one, and tells the waiter.
+ * Takes a line, or some of it, off the bill, after asking how much and, where the company wants it, why. Then reads the
+ * table again and tells the waiter the outcome. Refuses lines that belong to another one, such as dishes of a set menu,
+ * and tells him. Does nothing if he leaves a question.
  */
 export async function askAndReturnLine(open: OpenTable, line: TableOrderLine): Promise<void> {
   const { restaurantData, screenParams, app } = open;
@@ -136,8 +139,9 @@ export async function askAndReturnLine(open: OpenTable, line: TableOrderLine): P
 }
 
 /**
- * Asks for another price or discount of a line, and sends it. Has a price of 0 confirmed. Refuses lines whose bill was
- * printed, and tells the waiter. Does nothing for a quantity of 0.
+ * Asks for another price or discount of a line and stores it; then reads the table again and tells the waiter the
+ * outcome. Asks once more if the price is 0. Refuses lines whose bill was printed, and tells him. Does nothing if he
+ * leaves.
  */
 export async function askAndChangePrice(open: OpenTable, line: TableOrderLine): Promise<void> {
   if (isYes(line.hesapalindi)) return open.app.showMessage('rst00056', 'Warning');
@@ -154,8 +158,9 @@ export async function askAndChangePrice(open: OpenTable, line: TableOrderLine): 
 }
 
 /**
- * Returns the lines that a discount is for: those of the person whose bill is shown. If all bills are shown, only those
- * of the first line's person, after asking the waiter. Undefined if he says no, or if there are none.
+ * Returns the lines that a discount is for: those of the bill that is shown. If the bills of several persons are shown
+ * together, only those of the first line's person, after asking the waiter. Undefined if he says no, or without lines.
+ * Gives no discount.
  */
 async function confirmLinesToDiscount(open: OpenTable): Promise<readonly TableOrderLine[] | undefined> {
   const all = open.shownLines.get();
@@ -165,7 +170,10 @@ async function confirmLinesToDiscount(open: OpenTable): Promise<readonly TableOr
   return (await confirm('İndirim', text, 'Uygula')) ? own : undefined;
 }
 
-/** Asks for a discount in percent and gives it on the bill that is shown. */
+/**
+ * Asks for a discount in percent, gives it on the bill that is shown and tells the waiter the outcome. If the bills of
+ * all persons are shown, asks whether only the first one gets it. Does nothing if he leaves or enters 0.
+ */
 export async function askAndDiscountByRate(open: OpenTable): Promise<void> {
   const lines = await confirmLinesToDiscount(open);
   if (!lines) return;
@@ -174,8 +182,9 @@ export async function askAndDiscountByRate(open: OpenTable): Promise<void> {
 }
 
 /**
- * Asks how much is to be left to pay, and gives the discount that leaves it. Tells the waiter if more would be left
- * than there is.
+ * Asks how much is to be left to pay on the bill that is shown, gives the discount that leaves it and tells the waiter
+ * the outcome. If he wants to leave more than there is, gives none and tells him. If the bills of all persons are
+ * shown, asks whether only the first one gets it.
  */
 export async function askAndDiscountToAmount(open: OpenTable): Promise<void> {
   const lines = await confirmLinesToDiscount(open);
@@ -199,7 +208,10 @@ function withTableName(text: string, { screenParams }: OpenTable): string {
   return translate._(text).replace(/%s/g, () => names.shift() ?? '');
 }
 
-/** Prints the bill that is shown, of all persons if none is chosen, and tells the waiter the outcome. */
+/**
+ * Prints the bill that is shown, or those of all persons if none is chosen, without asking. The server marks it as
+ * printed. Then reads the table again and tells the waiter the outcome.
+ */
 export async function printBill(open: OpenTable): Promise<void> {
   const { order, person, app, restaurantData } = open;
   const print = () =>
@@ -207,14 +219,20 @@ export async function printBill(open: OpenTable): Promise<void> {
   await open.sendChange(print, withTableName('rst00043', open));
 }
 
-/** Cancels the printed bill that is shown, so that its guests can order again, and tells the waiter the outcome. */
+/**
+ * Cancels the printed bill that is shown, or those of all persons if none is chosen, without asking, so that its guests
+ * can order again. The dishes stay. Then reads the table again and tells the waiter the outcome.
+ */
 export async function cancelPrintedBill(open: OpenTable): Promise<void> {
   const { order, person, app } = open;
   const cancel = () => restaurantCalls(app).cancelPrintedBill(order._key, person.get());
   await open.sendChange(cancel, withTableName('rst00044', open));
 }
 
-/** Calls the kitchen for the next course. Does nothing if there is none. */
+/**
+ * Has the kitchen called for the table's next course, without asking, reads the table again and tells the waiter the
+ * outcome. Does nothing if it was called for all courses.
+ */
 export async function callNextCourse(open: OpenTable): Promise<void> {
   const course = nextCourse(open.order, open.allLines.get());
   if (course !== undefined)
@@ -232,7 +250,10 @@ const currentDayAndTime = () => {
 const TAKEN = 'Hesabı alınmış kişiye satır taşınamaz. Önce hesabı geri alın.';
 const UNREAD = 'Hedef masa okunamadı, taşınmadı. Tekrar deneyin.';
 
-/** Returns why lines can't be moved to a person's bill: one of the two bills was printed. Undefined if they can. */
+/**
+ * Returns why lines can't be moved to a person's bill, as a text to show: one of the two bills was printed. Undefined
+ * if they can. Only looks at what was read last.
+ */
 function moveRefusal(
   { allLines, order }: OpenTable,
   lines: readonly TableOrderLine[],
@@ -244,8 +265,9 @@ function moveRefusal(
 }
 
 /**
- * Moves the picked lines to a person's bill, after asking how much of those with a quantity above 1. Reloads the table
- * before. Moves nothing if one of the bills was printed, which the waiter is told, or if he leaves a question.
+ * Moves the picked lines to a person's bill, after reloading the table and asking how much of each line with a quantity
+ * above 1. Tells the waiter the outcome. Moves nothing if he leaves a question, or if one of the bills was printed,
+ * which he is told.
  */
 export async function movePickedToPerson(open: OpenTable, person: number): Promise<void> {
   if (!open.pickedLines.get()?.length) return;
@@ -276,8 +298,9 @@ export async function movePickedToPerson(open: OpenTable, person: number): Promi
 }
 
 /**
- * Asks for another table and moves the picked lines there. Asks once more if that table has an order. Moves nothing if
- * its bill was printed or can't be read, which the waiter is told.
+ * Asks which table the picked lines go to and how much of each, and moves them. Asks once more if that table has an
+ * order, because its guests would pay for them. Moves nothing if its bill was printed or can't be read, which the
+ * waiter is told. Tells him the outcome and reads this table again.
  */
 export async function movePickedToTable(open: OpenTable): Promise<void> {
   const lines = open.pickedLines.get() ?? [];
@@ -309,9 +332,9 @@ export async function movePickedToTable(open: OpenTable): Promise<void> {
 }
 
 /**
- * Opens the screen where the bill that is shown is paid, and waits until it is closed. `advance`: takes money in
- * advance, and the bill stays open. `atOnce`: the first tap on a payment method pays all. Doesn't open if the bill
- * can't be fetched, or if the waiter has gone to another screen meanwhile.
+ * Fetches the bill that is shown, opens the screen where it is paid, and waits until that is closed. `advance`: takes
+ * money in advance, and the bill stays open. `atOnce`: the first tap on a payment method pays all. Doesn't open if the
+ * bill can't be fetched, which the waiter is told, or if he has gone to another screen meanwhile.
  */
 export async function openPaymentScreen(
   open: OpenTable,
@@ -344,7 +367,10 @@ export async function openPaymentScreen(
   if (isPaid) open.stage.set('loading');
 }
 
-/** Opens the menu, to add dishes to the table. `closes`: id of the screen that closes once they are sent. */
+/**
+ * Opens the menu, to add dishes to the table, and doesn't wait. `closes`: id of the screen that closes together with
+ * the menu, once the dishes are sent.
+ */
 export const openOrderScreen = ({ restaurantData, screenParams, table }: OpenTable, closes: string): void =>
   navigation.push('Rst1000MasaDetay', {
     restaurantData,

@@ -5,8 +5,9 @@ import type { AppServices } from '@/framework/appServices';
 import { ALL_ROWS } from '@/restaurant/shared/restaurantData';
 
 /**
- * Fetches open, unpaid lines: those whose field has this key, or all. Undefined if the server doesn't answer or
- * refuses.
+ * Fetches up to 500 unpaid lines of open orders. `of`: only those whose field has this key, such as a table's; all
+ * tables if undefined. [] if there are none. Undefined if the server doesn't answer or refuses, which the user was told
+ * unless `options` are silent.
  */
 async function fetchUnpaidLines(
   app: AppServices,

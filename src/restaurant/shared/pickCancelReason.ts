@@ -3,8 +3,8 @@ import { pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { ensurePart, type RestaurantData } from './restaurantData';
 
 /**
- * Asks the waiter why something is cancelled, and returns the text of the reason that he picks. Undefined if he leaves,
- * and if no reasons are defined or loaded, which he is told.
+ * Asks the waiter why something is cancelled, and returns the text of the reason that he picks from the company's list.
+ * Undefined if he leaves; also if no reasons are defined or they can't be loaded, which he is told. Cancels nothing.
  */
 export async function pickCancelReason(restaurantData: RestaurantData): Promise<string | undefined> {
   if (!(await ensurePart(restaurantData, 'cancelReasons'))) return undefined;

@@ -118,8 +118,8 @@ async function fetchList<Listed extends Row = Row>(
 }
 
 /**
- * Fetches VAT rate, name and unit of the services under which food, drinks and covers are booked. {} if none are set or
- * fetched.
+ * Fetches the VAT rate for sales, the name and the unit of the services under which food, drinks, covers and all else
+ * are booked. A service that the company hasn't set is left out; {} if none is set, or without an answer.
  */
 async function fetchServices(app: AppServices, settings: Partial<RestaurantSettings>): Promise<Services> {
   const keyOf = (role: Role) => settings[`_key_scf_hizmetkart_${role}`];
@@ -172,8 +172,8 @@ const createListLoader =
   };
 
 /**
- * Returns the newest rate of a currency that is above 0: "32.5". "1" for the main currency, "0" if it has none.
- * `column`: the kind of rate, "kur1" to "kur4".
+ * Returns the first rate above 0 of a currency: "32.5". `rates` begins with the newest day, so that is the latest one.
+ * "1" for the main currency, "0" if there is none. `column`: the kind of rate, "kur1" to "kur4".
  */
 const exchangeRateOf = (rates: readonly Row[], currency: Key, column: string): string => {
   // On any day, also on one without rates.
@@ -190,8 +190,9 @@ const fetchRatesOn = (app: AppServices, tarih: Day, options?: CallOptions) =>
 const MAX_DAYS_WITHOUT_RATES = 10;
 
 /**
- * Fetches the currencies with their rates. If some have none today, takes the latest of the ten days before. Undefined
- * if any answer is missing.
+ * Fetches the currencies with their exchange rates for the data's day. If any has none on that day, also fetches the
+ * ten days before, and takes its latest one; "0" if it has none there either. Undefined if any answer is missing.
+ * Changes nothing in `restaurantData`.
  */
 async function fetchCurrencies(app: AppServices, { day, parameters }: RestaurantData): Promise<LoadedData> {
   const [listed, ofDay] = await Promise.all([
@@ -221,7 +222,11 @@ async function fetchCurrencies(app: AppServices, { day, parameters }: Restaurant
   };
 }
 
-/** Fetches cash boxes, payment plans, settings and services. Undefined if any answer is missing. */
+/**
+ * Fetches what the payment screen needs: active cash boxes and payment plans, settings and services. The preselected
+ * cash box is the user's, else the restaurant's, else the first. Undefined if any answer is missing. Loads the
+ * currencies, too.
+ */
 async function fetchPaymentData(app: AppServices, restaurantData: RestaurantData): Promise<LoadedData> {
   const asked = withRetries(app.callServer)('rst_restoran_parametleri_getir', { params: {} });
   const [boxes, plans, outcome, services, hasRates] = await Promise.all([
@@ -269,7 +274,10 @@ const partLoaders: Record<
   unpayable: createListLoader('unpayable', 'rst_odenmez_listele'),
 };
 
-/** Returns the function `loadPart` of this data. */
+/**
+ * Returns the function `loadPart` for this data: it fetches a part once, writes it into `restaurantData`, and returns
+ * whether the part is there. After a missing answer the next call fetches it again. Fetches nothing by itself.
+ */
 function createPartLoader(app: AppServices, restaurantData: RestaurantData): RestaurantData['loadPart'] {
   const asked: Partial<Record<DataPart, Promise<boolean>>> = {};
   const read = async (part: DataPart) => {
@@ -299,8 +307,8 @@ export const preloadParts = ({ loadPart }: RestaurantData): Promise<unknown> =>
   Promise.all(PARTS.map(loadPart));
 
 /**
- * Fetches menu and halls. All other parts are empty until they are loaded. Undefined if the menu couldn't be fetched;
- * the user was told.
+ * Fetches the menu and the halls, with their tables but without open orders. All other lists are empty until
+ * `ensurePart` loads them. Undefined if the server doesn't answer or refuses, which the user was told.
  */
 export async function fetchRestaurantData(app: AppServices): Promise<RestaurantData | undefined> {
   const [menu, printer] = await Promise.all([restaurantCalls(app).fetchMenu(), loadPrinter()]);
@@ -331,7 +339,8 @@ export async function fetchRestaurantData(app: AppServices): Promise<RestaurantD
 }
 
 /**
- * Fetches the day's exchange rates, and returns whether one is new since the data was loaded. False without an answer.
+ * Fetches the day's exchange rates, and returns whether one of them differs from the loaded one. False without an
+ * answer, which nobody is told. Doesn't change the loaded data.
  */
 async function hasNewRates(
   app: AppServices,
@@ -344,8 +353,9 @@ async function hasNewRates(
 }
 
 /**
- * Changes the data in place on a new day, or when missing exchange rates have come: a board can stay open overnight.
- * Else does nothing. Without an answer the data stays, and the next call tries again.
+ * Fetches the menu, halls and all lists again and changes `restaurantData` in place, if a new day has begun or exchange
+ * rates that were missing have come. Else does nothing. Without an answer the data stays, and the next call tries
+ * again. Needed because a board can stay open overnight.
  */
 export async function refreshRestaurantData(app: AppServices, restaurantData: RestaurantData): Promise<void> {
   const { day, lacksRates } = restaurantData;

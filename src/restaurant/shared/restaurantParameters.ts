@@ -96,7 +96,10 @@ export const readParameters = () => ({
 });
 export type RestaurantParameters = ReturnType<typeof readParameters>;
 
-/** Returns what this company calls a portion: "Yarım", or "0,7 Porsiyon" for an unknown size. "" for a usual one. */
+/**
+ * Returns what this company calls a portion of this size: "Yarım" for "0.5", or "0,7 Porsiyon" if it has no name for
+ * it. "" for a usual portion, and if no size is given.
+ */
 export function portionName(porsiyon: unknown, { portions }: RestaurantParameters): string {
   const factor = portionFactor(porsiyon);
   if (factor.eq(1)) return '';

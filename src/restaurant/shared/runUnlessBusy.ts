@@ -1,8 +1,8 @@
 import type { Observable } from '@/core/observable';
 
 /**
- * Runs a task and returns its result. While another one with the same `isBusy` is running it does nothing and returns
- * undefined, so that a second tap has no effect.
+ * Runs a task and returns its result. If another one with the same `isBusy` is running, returns undefined at once, and
+ * the task is never run: a second tap has no effect. An error of the task is thrown on.
  */
 export async function runUnlessBusy<T>(
   isBusy: Observable<boolean>,

@@ -5,9 +5,9 @@ import { navigation } from '@/core/navigation';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 
 /**
- * Loads a screen when it opens. If `load` returns why it can't be used, shows that and closes the screen. Outside the
- * fiscal period, where nothing can be sold, the user can only change the period or leave. Returns a function that loads
- * the screen again.
+ * Calls `load` when the screen opens. If that returns a text, shows it as a warning and closes the screen. If today
+ * isn't in the fiscal period, doesn't load: tells the user, closes the screen and, if he wants, opens the one where he
+ * changes the period. Returns a function that does all of this again.
  */
 export function useLoadOnOpen(componentId: string, load: () => Promise<string | undefined>): () => void {
   const [attempt, setAttempt] = useState(0);

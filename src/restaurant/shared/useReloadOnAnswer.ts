@@ -2,8 +2,9 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { navigation } from '@/core/navigation';
 
 /**
- * Reloads the screen in front when an order or payment that waited for its answer has got it. `unanswered`: names those
- * that wait, "" for none.
+ * Calls `reload` when an order or payment that waited for the server's answer has got it, if this screen is in front.
+ * `unanswered`: names all that are waiting, such as "12,15"; "" for none. Nothing happens when the first one begins to
+ * wait.
  */
 export function useReloadOnAnswer(componentId: string, unanswered: string, reload: () => unknown): void {
   const before = useRef('');

@@ -53,8 +53,9 @@ export class ExtraCover {
   }
 
   /**
-   * Fetches the covers of the table and works out what each guest pays: the hall's price for a guest, or else the
-   * charged covers divided by the guests. False without an answer.
+   * Fetches the covers on the table's bill, and notes what one more guest pays: the hall's price for a guest, or else
+   * the charged covers divided by the guests. It stays "0" if the table pays no cover. Charges nothing. False if the
+   * server doesn't answer or refuses, which nobody is told.
    */
   private async fetchAmountPerGuest(): Promise<boolean> {
     const lines = await this.fetchCovers();
@@ -76,8 +77,9 @@ export class ExtraCover {
     toBigOrZero(this.amountPerGuest.get()).times(Math.max(0, guests)).toFixed(2);
 
   /**
-   * Charges the cover for guests who have come since, once. `guests`: how many there are now, `before`: how many there
-   * were. Returns the amount that was charged, "0" for nothing, or a problem, which the caller shows.
+   * Charges the cover of guests who have come since, without asking, if the waiter wants it (`isWanted`). `guests`: how
+   * many there are now, `before`: how many there were. Returns the charged amount, "0" for nothing, or the problem,
+   * which the caller shows. A second call doesn't charge the same guests again.
    */
   async chargeNewGuests(guests: number, before: number): Promise<{ sum: string } | { problem: string }> {
     const more = guests - Math.max(before, this.chargedGuests);
@@ -95,8 +97,8 @@ export class ExtraCover {
   }
 
   /**
-   * Returns a request for `sendOnce` that charges this amount. `kisisayisi`: how many guests there are with the new
-   * ones.
+   * Returns the request with which `sendOnce` charges this amount to the table; sends nothing yet. `kuvermiktari`: the
+   * amount for all new guests together. `kisisayisi`: how many guests there are with the new ones.
    */
   private createRequest(kuvermiktari: string, kisisayisi: number): OnceRequest<SentCover> {
     const { table, restaurantData, app } = this;

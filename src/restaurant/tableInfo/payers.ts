@@ -51,7 +51,10 @@ export const PAYER_KINDS: PayerKind[] = [
 export const payerKindOf = (info: TableInfo, cardFirst: boolean): PayerKind =>
   PAYER_KINDS.find(kind => keyText(info[kind.field])) ?? PAYER_KINDS[cardFirst ? 1 : 0]!;
 
-/** Returns the name of an account or guest, as this company wants to read it. "" without a record. */
+/**
+ * Returns the name of a hotel guest or an account; of an account the field that the company has chosen for that, or
+ * else its usual name. "" without a record.
+ */
 export const payerName = (
   kind: PayerKind,
   row: Row | undefined,
@@ -76,8 +79,8 @@ interface Credit {
 const NO_CREDIT: Credit = { balance: '0', limit: '0', left: '0' };
 
 /**
- * Returns balance, limit and how much more can be charged to an account or card. All "0" without a record, and for
- * accounts that nobody pays for.
+ * Returns the balance, the limit and what is left of the limit for an account or hotel guest's card: "250.5". What is
+ * left can be below 0. All are "0" without a record, and for accounts that nobody pays for.
  */
 export function creditOf(field: PayerKind['field'], row: Row | undefined): Credit {
   if (!row || field === '_key_rst_odenmez') return NO_CREDIT;
@@ -88,7 +91,10 @@ export function creditOf(field: PayerKind['field'], row: Row | undefined): Credi
   return { balance: balance.toFixed(), limit: limit.toFixed(), left: left.toFixed() };
 }
 
-/** Fetches an account or card. Null if there is none or the user may not see it, undefined without an answer. */
+/**
+ * Fetches the record of an account or card, trying again on a bad connection. Null if there is none or the user may not
+ * see it; undefined without an answer. `field`: says which kind it is.
+ */
 export async function fetchPayer(
   app: AppServices,
   field: PayerKind['field'],
@@ -102,8 +108,9 @@ export async function fetchPayer(
 }
 
 /**
- * Fetches how many closed orders an account has (500 at most), and the day of the last one: "2026-12-31". "" for both
- * if there are none, or if the server doesn't answer or refuses.
+ * Fetches how many orders of an account or card are no longer open ("12", at most "500"), and the day of the last one:
+ * "2026-12-31". Both are "" if there are none, or if the server doesn't answer or refuses. `field`: says which kind it
+ * is.
  */
 export async function fetchVisits(
   app: AppServices,
