@@ -7,7 +7,7 @@ import { describeEDocument } from './eDocumentAction';
 const isWaitingForAnswer = ({ durum }: AnyElectronicDocumentRow): boolean =>
   ['6', 'H'].includes(String(durum));
 
-/** Returns whether the document waits for an answer. If not, tells the user. */
+/** Returns whether the document still waits for the company's answer. If not, tells the user. */
 function ensureAnswerable(row: AnyElectronicDocumentRow, app: AppServices): boolean {
   if (!isWaitingForAnswer(row)) void app.askUser('Uyarı!', 'efa0189', ['Tamam'], 'Error');
   return isWaitingForAnswer(row);
@@ -24,8 +24,8 @@ export const acceptQuestion = (row: AnyElectronicDocumentRow): string | undefine
 type CreateExtraParams = (row: AnyElectronicDocumentRow) => Params;
 
 /**
- * Returns an action's `createParams` that accepts the document. It tells the user if the document doesn't wait for an
- * answer.
+ * Returns an action's `createParams` that accepts a document that came in. It returns what is sent; undefined, after
+ * telling the user, if the document doesn't wait for an answer. It doesn't ask him: `acceptQuestion` does.
  */
 export const acceptParams =
   (extraParams: CreateExtraParams = () => ({})) =>
@@ -41,8 +41,9 @@ export const acceptParams =
 let lastRejection: { listId?: string; reason: string } = { reason: '' };
 
 /**
- * Returns an action's `createParams` that rejects the document: it asks the user for the reason, with the last one
- * filled in. Nothing is sent if he leaves, or if the document doesn't wait for an answer.
+ * Returns an action's `createParams` that rejects a document that came in. It asks the user for the reason, with his
+ * last one from this open list filled in, and returns what is sent. Undefined if he leaves or, after telling him, if
+ * the document doesn't wait for an answer.
  */
 export const rejectParams =
   (numberField: keyof AnyElectronicDocumentRow, extraParams: CreateExtraParams = () => ({})) =>

@@ -41,8 +41,9 @@ export function describeCredit(credit: unknown, name: EDocumentName): [credit: s
 }
 
 /**
- * Returns the header of a list that reads the remaining credit when it opens and shows it, with the number of documents
- * of this kind that it pays for. No numbers as long as they aren't known.
+ * Returns the header of a list of electronic documents. When the list opens, it fetches the credit that the company has
+ * left at its integrator, and shows it with the number of documents of this kind that it pays for. No numbers until
+ * then, or without an answer.
  */
 export const creditHeader = (name: EDocumentName) =>
   function CreditHeader() {

@@ -80,8 +80,8 @@ export const describeEDocument = (row: Row, numberField: string): string =>
   [ownerName(row, row[numberField]), row[numberField]].filter(Boolean).join('\n');
 
 /**
- * Reads the document again from the server. Null if it isn't among these rows any more, undefined without a usable
- * answer.
+ * Reads the document again from the server. Null if it isn't among the rows of this query any more, because somebody
+ * has sent or changed it. Undefined without a usable answer: the caller tells the user.
  */
 async function fetchCurrentRow<R extends Row>(
   { method, filters }: DocumentQuery,
@@ -195,8 +195,9 @@ export async function runAction<R extends Row>(
 }
 
 /**
- * Returns the entry of a row's menu that runs this action (see `runAction`). Afterwards the list is read again,
- * whatever came of it.
+ * Returns the entry of a row's menu that asks the action's question, sends its call and shows the outcome, in the
+ * fiscal period that the list shows. Then the list is read again, whatever came of it. Without a `right` in `action`
+ * everybody sees the entry.
  */
 export const eDocumentAction = <R extends Row>(action: EDocumentAction<R>): ListAction<R> => ({
   key: action.key,

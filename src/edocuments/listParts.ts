@@ -35,8 +35,8 @@ export const linkedDispatchNoteForm = (viewRight: string) =>
 
 /**
  * Returns the menu entry that opens the company's own invoice or dispatch note, whose key is in `keyField`, read-only.
- * If the document came in and hasn't been entered yet, shows `missingText`, and where to find `pdfAction` if the user
- * may use that.
+ * If the document came in and hasn't been entered yet, shows `missingText` in a dialog instead, and where to find
+ * `pdfAction` if the user may use that.
  */
 export const viewLinkedAction = (
   keyField: keyof AnyElectronicDocumentRow,
@@ -72,8 +72,9 @@ export const archivedOptionFor = (right: string): ListOption => ({
 });
 
 /**
- * Returns an action's `createParams` that asks the integrator for a document's state. If the document wasn't sent
- * through him (its `integratorKeyField` is empty), shows `notSentText` and sends nothing.
+ * Returns an action's `createParams` for asking the integrator what has become of a document. It returns what is sent.
+ * If the document wasn't sent through him (its `integratorKeyField` is empty), it shows `notSentText` and returns
+ * undefined: nothing is sent.
  */
 export const inquiryParams =
   (
@@ -88,8 +89,8 @@ export const inquiryParams =
   };
 
 /**
- * Returns the menu entry that fetches a document's PDF and shows it. Shows `missingText` if there is none, or no
- * answer.
+ * Returns the menu entry that fetches a document's PDF and opens it in the viewer. Shows `missingText` if there is
+ * none, or no answer. Prints nothing itself.
  */
 const pdfAction = <R extends Row>(
   text: string,
@@ -110,8 +111,8 @@ const pdfAction = <R extends Row>(
 const INVOICE_PDF_METHOD = 'efa_fatura_goruntule';
 
 /**
- * Returns the menu entry that shows an e-invoice or e-archive invoice as its receiver sees it. Hidden from users who
- * may not see amounts.
+ * Returns the menu entry that opens the PDF of an e-invoice or e-archive invoice as its receiver sees it, or tells the
+ * user that there is none. Hidden from users without this `right`, and from those who may not see amounts.
  */
 export const invoicePdfAction = (
   name: 'E-Fatura' | 'E-Arşiv',
@@ -130,8 +131,8 @@ export const invoicePdfAction = (
 });
 
 /**
- * Returns the menu entry that shows an electronic dispatch note as its receiver sees it, also to users who may not see
- * amounts.
+ * Returns the menu entry that opens the PDF of an electronic dispatch note as its receiver sees it, or tells the user
+ * that there is none. Users who may not see amounts have it, too, but not those without this `right`.
  */
 export const dispatchNotePdfAction = (text: string, right: string): ListAction<EDispatchNoteRow> =>
   pdfAction(text, right, 'E-İrsaliye Bulunamadı!', row => ({
@@ -162,7 +163,10 @@ export function stateBackground(row: AnyElectronicDocumentRow): string | undefin
   return BACKGROUND_BY_STATE.find(([state]) => state.test(stateText))?.[1];
 }
 
-/** Returns how the rows of a list look: number, date, account, state, what became of it, `lastField` and amount. */
+/**
+ * Returns how the rows of a list look: number, date, account, state, what became of it, `lastField` and amount.
+ * Rejected ones are red, accepted ones green, and those that wait yellow.
+ */
 export const eDocumentRow = <
   N extends 'faturano' | 'irsaliyeno',
   L extends 'postakutusu' | 'entegrator_txt' | 'eposta' = 'postakutusu',

@@ -87,7 +87,10 @@ type AskForAddresses = (
   mailboxes: string[],
   senderAddresses: string[],
 ) => Promise<DeliveryAddresses | undefined>;
-/** Lets the user choose a mailbox and a sender for this document. Undefined if he leaves. */
+/**
+ * Asks the user in a dialog to which mailbox and from which address a document is sent; the first of each are chosen at
+ * first. Undefined if he leaves. Sends nothing.
+ */
 const askForAddresses: AskForAddresses = (documentText, mailboxes, senderAddresses) =>
   openDialog<DeliveryAddresses>('efa0185', close => (
     <DeliveryAddressesDialog
@@ -109,9 +112,9 @@ const styles = StyleSheet.create({
 });
 
 /**
- * Returns an action's `createParams` that sends a document again whose envelope came back, to one of the receiver's
- * mailboxes that the user chooses. Sends nothing, after telling the user, if the envelope is on its way or has arrived,
- * or if there is no mailbox. `integratorSettings()` has the senders in `gblist`.
+ * Returns an action's `createParams` for sending a document again whose envelope came back. It lets the user choose one
+ * of the receiver's mailboxes and returns what is sent. Undefined if he leaves or, after telling him, if the envelope
+ * is on its way or has arrived, or there is no mailbox. `integratorSettings()` has the senders in `gblist`.
  */
 export const resendParams =
   (

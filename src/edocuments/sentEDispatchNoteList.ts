@@ -113,7 +113,10 @@ const inquireAction = eDocumentAction<EDispatchNoteRow>({
   successText: 'irsaliye numaralı irsaliyenin durumu güncellendi.',
   changesCredit: true,
 });
-/** Returns the menu entry that moves an electronic dispatch note to the archive, without a question. */
+/**
+ * Returns the menu entry that moves an electronic dispatch note to the archive on the server, without asking, shows the
+ * outcome and reads the list again. Only users with this `right` see it.
+ */
 export const archiveDispatchNoteAction = (
   right: string,
   successText: EDocumentAction<EDispatchNoteRow>['successText'],

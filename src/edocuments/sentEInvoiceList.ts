@@ -91,8 +91,8 @@ const inquireAction = eDocumentAction<EInvoiceRow>({
   successText: 'nolu e-fatura durumu güncellendi.',
 });
 /**
- * Returns the menu entry that moves an e-invoice to the archive, after asking the user. By default everybody may use
- * it.
+ * Returns the menu entry that moves an e-invoice to the archive on the server, after asking the user, shows the outcome
+ * and reads the list again. Without a `right` everybody sees it.
  */
 export const archiveInvoiceAction = (right?: string) =>
   eDocumentAction<EInvoiceRow>({

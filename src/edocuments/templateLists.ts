@@ -5,7 +5,10 @@ import { designAction, standardRights } from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Returns a list of templates that can only be looked at. The server has no form for them. */
+/**
+ * Returns the definition of a list of active templates for electronic documents. They can only be looked at: a tap does
+ * nothing, as the server has no form for them.
+ */
 const templateList = (code: string, method: string): ListDefinition<EInvoiceTemplateRow> => ({
   code,
   title: 'Xml Şablonları',

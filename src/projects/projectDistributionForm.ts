@@ -43,8 +43,9 @@ function warnOfWrongSum(form: Form<ProjectDistribution>): RuleAnswer {
 }
 
 /**
- * Returns the body with ticked branches and warehouses as texts. The key for "all" is only sent with the warehouses,
- * and only if all branches are ticked, too; otherwise each one is sent by its own key.
+ * Returns what is sent, with the keys of ticked branches and warehouses as texts. The key "0" for "all" is only sent
+ * for the warehouses, and only if all branches are ticked, too; otherwise it is left out, and each one is sent by its
+ * own key.
  */
 function prepareTickedKeys(body: Values): Values {
   const [branches, warehouses] = [BRANCHES, WAREHOUSES].map(name => body[name!]?.map(String));

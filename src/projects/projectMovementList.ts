@@ -11,8 +11,8 @@ import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /**
- * Returns the project that the list was opened for, read again because its name may have changed. Throws without an
- * answer; the user can then try again.
+ * Returns the project that the list was opened for, read again from the server because its name may have changed.
+ * Throws without an answer; the list then lets the user try again.
  */
 async function fetchProject({ screenParams }: ListContext): Promise<Project> {
   const { dataScreen } = screenParams.parameters ?? {};
@@ -29,8 +29,9 @@ const projectCondition = ({ loadedData }: ListContext<Project>): RequestPart =>
     : { matchesNothing: true };
 
 /**
- * Returns a tab that shows another list's rows for this project. `designName` is part of the name under which the tab's
- * row design is stored.
+ * Returns a tab that shows the rows of another list, by its screen's code, but only those of this project. `designName`
+ * is part of the name under which the tab's row design is stored. `options` replace parts of the tab, such as its
+ * rights.
  */
 const documentTab = (
   label: string,

@@ -60,8 +60,9 @@ const rememberLinkedCurrency: FieldRule<ProjectSlip> = {
 };
 
 /**
- * Warns before the save if the linked document is in another currency than the slip, as its amount may have been
- * copied. The user can take over the document's currency there.
+ * Returns a warning for the question before a save if the linked document is in another currency than the slip, as its
+ * amount may have been copied. A button there gives the slip the document's currency. Undefined if they are the same,
+ * or no document is linked.
  */
 function warnOfOtherCurrency(form: LiveForm<ProjectSlip>): RuleAnswer {
   const { _key_belge: linked, $belgedovizi: linkedCurrency, _key_sis_doviz: slipCurrency } = form.values;

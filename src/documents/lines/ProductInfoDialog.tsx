@@ -25,8 +25,9 @@ import { lineAccess } from '../form/fieldStates';
 import type { OpenDocument } from '../form/openDocument';
 
 /**
- * Shows prices of a product that was just added, and lets the user change quantity, price and discount. "İptal" undoes
- * his changes and returns false: the caller removes the line.
+ * Shows prices of a product that was just added, lets the user change quantity, price and discount of its line, and
+ * waits. Returns true if he presses "Ekle"; his changes are sent. "İptal" or leaving undoes them and returns false: the
+ * caller then removes the line. Shows a refusal.
  */
 export async function openProductInfo(document: OpenDocument, id: LineId): Promise<boolean> {
   const edit = document.session.editLine(id);
@@ -48,8 +49,8 @@ interface Props {
 }
 
 /**
- * Returns name and value of the two prices that the company has chosen to show here, for the line's unit. [] until they
- * are fetched, and without the right to see them.
+ * Returns name and price of the price lists, two at most, that the company has chosen to show here, for one of the
+ * line's units. [] until they are fetched, without an answer, which isn't shown, and without the right to see them.
  */
 function useListPrices(
   { setup }: OpenDocument,

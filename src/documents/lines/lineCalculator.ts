@@ -52,7 +52,9 @@ export class KalemHesaplayici {
     private readonly getDovizKurlari: () => Promise<Row[]>,
   ) {}
 
-  /** Writes a computed value into the line and `ObjChange`, with ten decimals at most, and returns it. */
+  /**
+   * Writes a computed value as text into the line and `ObjChange`, rounded to ten decimals, and returns it unrounded.
+   */
   private write(field: string, value: Big): Big {
     // The server's columns keep ten places.
     const text = value.round(10).toFixed();
@@ -67,8 +69,8 @@ export class KalemHesaplayici {
   }
 
   /**
-   * Recomputes what depends on a field that was just changed in `ObjKalem`. Only fetches exchange rates, when the
-   * currency has changed.
+   * Recomputes what depends on `field`, which the caller has just changed in `ObjKalem`, and writes the results there
+   * and into `ObjChange`. Sends nothing; fetches exchange rates only after the currency has changed.
    */
   async hesapla(field: string): Promise<void> {
     const line = this.ObjKalem;
@@ -172,7 +174,10 @@ export class KalemHesaplayici {
     this.changeOvTutar();
   }
 
-  /** Computes quantity or price from an amount that was entered. Without both the amount becomes 0. */
+  /**
+   * Computes what follows from an amount that was entered: the unit price or, if the line has no quantity, the
+   * quantity. Without both the amount becomes 0. `factor`: main units in one unit; `rest` computes discount and VAT.
+   */
   private fromAmount(factor: Big, rest: () => void) {
     const { w } = this;
     if (this.setup.type === 'MAL' && ['10', '11'].includes(this.setup.turu)) {
@@ -234,7 +239,7 @@ export class KalemHesaplayici {
     return (net ? A : divideOrZero(A.times(100), V.plus(100))).minus(DA);
   }
 
-  /** Computes VAT, and how much of it the buyer withholds. */
+  /** Computes VAT in the main currency, and splits it into what the seller gets and what the buyer withholds. */
   private changeKdvTutari() {
     const tax = divideOrZero(this.net().times(this.w.V), HUNDRED);
     const withheld = read(this.ObjKalem.kdvtevkifatorani);
@@ -243,8 +248,8 @@ export class KalemHesaplayici {
   }
 
   /**
-   * Sets the rate of withheld VAT to 0 if the amount is below the company's limit. It isn't restored when the amount
-   * grows again.
+   * Sets the rate of withheld VAT to 0 if the line's amount without VAT is below the company's limit. Only if the
+   * company has switched `scf.fatura.tevkifat` off. The rate isn't restored when the amount grows again.
    */
   private changeTevkifatOrani() {
     if (!isParameterOff(this.setup, 'scf.fatura.tevkifat') || read(this.ObjKalem.kdvtevkifatorani).eq(0))
@@ -255,7 +260,11 @@ export class KalemHesaplayici {
       this.write('kdvtevkifatorani', ZERO);
   }
 
-  /** Computes the special consumption tax by rate, by quantity or both, as the product's card says. */
+  /**
+   * Computes the special consumption tax by rate, by quantity or both, as the product's card says, and then VAT.
+   * Amounts of that tax stay if `ovmanuel` says that they were entered by hand, or isn't set. Does nothing for material
+   * slips and requests.
+   */
   private changeOvTutar() {
     const card = this.ObjKalem._key_kalemturu;
     if (hasOnlyProducts(this.setup) || !card || typeof card !== 'object') return;
@@ -286,8 +295,8 @@ export class KalemHesaplayici {
   }
 
   /**
-   * Returns the exchange rate of the line's currency: the document's if it is the same, else the day's. The old one if
-   * there is none.
+   * Returns the exchange rate of the line's currency: the document's if it is the same, else that of the day, which is
+   * fetched. The line's old rate if the day has none.
    */
   private async rateOfLine(): Promise<Big> {
     const currency = keyOf(this.ObjKalem._key_sis_doviz);
@@ -297,8 +306,8 @@ export class KalemHesaplayici {
   }
 
   /**
-   * Returns which of a day's exchange rates counts, from 0: the one that is set for the account, else the company's for
-   * purchases or sales.
+   * Returns which of a day's exchange rates counts: 0 for `kur1`, 1 for `kur2` … It is the one that is set for the
+   * account, else the company's for purchases or sales; with `forReports` the company's for reports.
    */
   getDovizKurTuru(forReports = false): number {
     if (forReports) return Number(this.setup.parameter('sis.doviz.raporlama')) || 0;

@@ -14,8 +14,9 @@ import type { DocumentContext } from '../documentContext';
 import { hasRef, isNewOrCopy, usesWithholding } from '../documentSetup';
 
 /**
- * Deletes a line on the server. Asks only if the line of a dispatch note is deleted with it. Refuses lines with a
- * promotion, and tells the user so. Returns false if the line is still there or may be.
+ * Deletes a line on the server and tells the user the outcome. Asks him first only if the line of a dispatch note is
+ * deleted with it; otherwise the caller has to ask. Refuses lines with a promotion, and tells him so. Returns false if
+ * the line is still there or may be.
  */
 export async function deleteLine(context: DocumentContext, id: LineId): Promise<boolean> {
   const { setup, session, app } = context;
@@ -40,7 +41,8 @@ export const footerFinder = (item: Partial<FooterItem>) => (footers: Row[]) =>
   footers.findIndex(one => FOOTER_IDENTITY_FIELDS.every(name => isSameValue(one[name], item[name])));
 
 /**
- * Deletes a discount or cost of the whole document without asking, and tells the user that it is deleted or why not.
+ * Deletes a discount or cost of the whole document on the server without asking, and tells the user that it is deleted
+ * or why not.
  */
 export async function deleteFooter(
   { session, app }: DocumentContext,
@@ -51,7 +53,7 @@ export async function deleteFooter(
   if (outcome.state === 'done') app.showMessage('Altlar silindi.', 'Warning');
 }
 
-/** Sets the VAT rate of a cost, which begins without VAT. Shows a refusal. */
+/** Sends the VAT rate of a cost of the whole document, which begins without VAT. Shows a refusal. */
 export async function setFooterVat(
   { session, app }: DocumentContext,
   item: Partial<FooterItem>,
@@ -62,15 +64,18 @@ export async function setFooterVat(
   showRefusal(app, await edit.commit());
 }
 
-/** Returns the total without VAT before discounts and costs. The server's `toplam` comes after them. */
+/**
+ * Returns the document's total without VAT before discounts and costs, as text in its own currency. The server's
+ * `toplam` comes after them.
+ */
 export function subtotal(doc: Partial<AnyDocumentHeader>): string {
   const value = (name: 'toplam' | 'toplamindirim' | 'toplammasraf') => toBigOrZero(doc[name]);
   return value('toplam').plus(value('toplamindirim')).minus(value('toplammasraf')).toFixed();
 }
 
 /**
- * Returns whether the company withholds the seller's income tax: it buys from a farmer, or from a private person
- * without VAT. False without lines.
+ * Returns whether the company has to withhold the seller's income tax: it buys from a farmer, or from a private person
+ * without VAT. False without lines and for returns. Only reads the open document; `offerWithholding` asks the user.
  */
 export function withholdsIncomeTax({ setup, session }: Pick<DocumentContext, 'setup' | 'session'>): boolean {
   const { lines, document } = session;
@@ -82,8 +87,8 @@ export function withholdsIncomeTax({ setup, session }: Pick<DocumentContext, 'se
 
 /**
  * Lets the server propose the usual rate of withheld income tax, and asks the user whether to apply it. Returns true if
- * it was proposed, also if he has said no: it isn't offered twice. `sendInTurn` sends the call after the changes that
- * the user has made before.
+ * he was asked, also if he has said no: he isn't asked twice. False for a stored document, without an answer, and if
+ * the server proposes none. `sendInTurn` sends the call after the user's earlier changes.
  */
 export async function offerWithholding(
   context: DocumentContext,

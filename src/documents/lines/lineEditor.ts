@@ -22,8 +22,8 @@ import { lineAccess, lockAllExcept, mergeFieldStates, orderedQuantityWarnings } 
 import type { OpenDocument } from '../form/openDocument';
 
 /**
- * Returns the pages of a line's form: its fields, and if it has serials, lots or variants, a page for those. Changes
- * nothing in `pages`.
+ * Returns the pages of a line's form: its fields and, if it has serials, lots or variants, a page for those. [] if the
+ * document has no lines. Changes nothing in `pages`.
  */
 function createLinePages(pages: Page[], setup: DocumentSetup, line: Partial<AnyDocumentLine>): Page[] {
   const page = pages.find(one => one.tagname === 'm_kalemler');
@@ -43,7 +43,10 @@ function createLinePages(pages: Page[], setup: DocumentSetup, line: Partial<AnyD
   ];
 }
 
-/** Returns the warehouses and units that can be chosen in a line. */
+/**
+ * Returns which warehouses and units can be chosen in a line: only warehouses in which the user may book, but any as
+ * the target of a transfer.
+ */
 function choiceFieldStates({ setup, settings }: OpenDocument, line: Partial<AnyDocumentLine>): FieldStates {
   return {
     ...(!hasOnlyProducts(setup) && { _key_sis_depo_dest: { choices: settings.warehouses } }),
@@ -70,8 +73,9 @@ function currencyFieldState(
 }
 
 /**
- * Returns the editor of a line, and shows the user why the line is locked if he can't know that. `componentId`: the
- * screen that shows it; `components`: tables for serials, lots and variants. The caller opens it with `openForEditing`.
+ * Creates the editor of a line, read-only if the document or the line is locked, and shows the user why if he can't
+ * know that. The caller opens it with `openForEditing`. `componentId`: the screen that shows it; `components`: tables
+ * for serials, lots and variants.
  */
 export function createLineEditor(
   componentId: string,

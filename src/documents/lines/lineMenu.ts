@@ -30,19 +30,22 @@ export interface MenuEntry {
   run: () => unknown;
 }
 
-/** Opens a line in its editor, read-only if it is locked. */
+/** Opens a line in its editor, read-only if it is locked. Doesn't wait until that is closed. */
 export const openLine = (document: OpenDocument, id: LineId) =>
   navigation.push('Scf2201Kalemler', { document, id });
 
-/** Asks the user and deletes the line. */
+/**
+ * Asks the user whether to delete a line, deletes it on the server and tells him the outcome. `name`: what the question
+ * calls it.
+ */
 async function confirmAndDeleteLine(document: OpenDocument, id: LineId, name: string) {
   if (!(await confirmRemoval(document.context.app, name))) return;
   if (await deleteLine(document.context, id)) document.highlightedLine.set(undefined);
 }
 
 /**
- * Returns menu entries with what is known of a line's product or service: movements, stock levels, pictures. Only those
- * that this user may open.
+ * Returns menu entries about a line's product or service, such as its movements, stock levels and pictures, and for a
+ * product the one that removes its promotion. Only those that this user may use.
  */
 function productEntries(document: OpenDocument, id: LineId, line: AnyDocumentLine): MenuEntry[] {
   const { setup, session, context } = document;
@@ -134,8 +137,8 @@ function productEntries(document: OpenDocument, id: LineId, line: AnyDocumentLin
 }
 
 /**
- * Returns the ways to enter serials or lots of a line, and to open the line itself. Undefined if its product has none,
- * or the lines are locked.
+ * Returns the menu entries by which serials or lots of a line are entered, and the one that opens the line itself.
+ * Opens nothing. Undefined if its product has none, the lines are locked, or the document is a request.
  */
 function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | undefined {
   const { setup, session, linesLocked } = document;
@@ -203,7 +206,8 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
 }
 
 /**
- * Opens a line in its editor. If its product has serials or lots, first asks the user whether he wants to enter those.
+ * Opens a line in its editor. If its product has serials or lots, first shows a menu where the user can enter those
+ * instead; if he closes it, nothing opens.
  */
 export async function openLineOrSerials(document: OpenDocument, id: LineId): Promise<void> {
   const tracked = serialOrLotEntries(document, id);
@@ -212,8 +216,9 @@ export async function openLineOrSerials(document: OpenDocument, id: LineId): Pro
 }
 
 /**
- * Shows the menu of a line. `openDesigner` lets the user design how the lines are shown, with this one as the example.
- * Does nothing if the line was deleted.
+ * Shows the menu of a line, and waits until what the user chooses there is done. Before a deletion he is asked. Does
+ * nothing if the line was deleted. `openDesigner` lets him design how the lines are shown, with this one as the
+ * example.
  */
 export async function openLineMenu(
   document: OpenDocument,

@@ -24,13 +24,16 @@ export const promotionTypeNames = [
   'Puan',
 ];
 
-/** Returns whether the user may apply promotions to this document. Only before it is stored. */
+/**
+ * Returns whether the user may apply promotions to this document: he has the right, and it is a purchase or sale that
+ * isn't stored yet.
+ */
 export const mayApplyPromotions = (setup: DocumentSetup): boolean =>
   isNewOrCopy(setup) && canHavePromotions(setup) && setup.hasRight('scf.scf2620.05');
 
 /**
- * Fetches the promotions that fit the document's lines and haven't been applied. [] if there are none, undefined if
- * that failed. `silent`: doesn't show why.
+ * Fetches the promotions that fit the document's lines and haven't been applied. [] if there are none, undefined if the
+ * server refuses or doesn't answer. The user is told why, but not with `silent`.
  */
 export async function fetchPromotions(
   { session, app }: DocumentContext,
@@ -41,13 +44,16 @@ export async function fetchPromotions(
   return rowsOf<Promotion>(outcome);
 }
 
-/** Returns how many pieces a promotion gives: the quantity of a gift times how often it was earned. */
+/**
+ * Returns how many pieces a promotion gives in all: the quantity of a gift times how often it was earned. 0 if it gives
+ * none.
+ */
 export const maxGiftQuantity = (promotion: Partial<Promotion>): Big =>
   toBigOrZero(promotion.hediyemiktar).times(toBigOrZero(promotion.hediyekat));
 
 /**
- * Returns the quantities that are filled in at first, by the products' keys: all of it if there is only one product to
- * choose. {} otherwise.
+ * Returns the quantities that are filled in at first, by the products' keys: { '17': '3' } if there is only one product
+ * to choose, with all that the promotion gives. {} if there are several.
  */
 export const defaultGiftQuantities = (promotion: Partial<Promotion>): Record<string, string> => {
   const [stock, another] = promotion.hediyestokdetails ?? [];
@@ -56,8 +62,9 @@ export const defaultGiftQuantities = (promotion: Partial<Promotion>): Record<str
 };
 
 /**
- * Returns the gifts that the user has chosen, as they are sent, and in `refusal` why he can't have them: too many, or
- * several where only one is allowed. `gifts` is [] if he has entered nothing.
+ * Returns the gifts for which the user has entered a quantity, as they are sent, and in `refusal` why he can't have
+ * them: too many pieces, or several products where only one is allowed. `gifts` is [] if he has entered nothing. Shows
+ * and sends nothing.
  */
 export function selectedGifts(
   promotion: Partial<Promotion>,
@@ -84,8 +91,9 @@ export function selectedGifts(
 const TITLE = 'Promosyon Uygula';
 
 /**
- * Applies a promotion once, also over a bad connection. Asks before it applies one for the second time. Returns false
- * if it isn't applied, after telling the user why.
+ * Applies a promotion to the open document, once also over a bad connection. Asks the user only if the document has it
+ * already. Returns false if it isn't applied: he has said no, or was told why, such as that no gift is chosen. After a
+ * success he isn't told.
  */
 export async function applyPromotion(
   context: DocumentContext,
@@ -117,8 +125,8 @@ export async function applyPromotion(
 }
 
 /**
- * Removes the promotion of a line, and with it its gifts, from an unsaved document. Shows a refusal. Does nothing for
- * documents that can't have promotions.
+ * Removes the promotion of a line on the server, and with it its gifts, without asking. Shows a refusal. Does nothing
+ * for documents that can't have promotions, and for stored invoices and dispatch notes.
  */
 export async function removePromotion(context: DocumentContext, line: LineId): Promise<void> {
   const { setup, session, app } = context;
@@ -129,8 +137,8 @@ export async function removePromotion(context: DocumentContext, line: LineId): P
 }
 
 /**
- * Removes the promotions that a copy has from its source: those that fit the copy are offered again. Does nothing if
- * the user may not apply promotions.
+ * Removes the promotions that a copy has from its source, without asking: those that fit the copy are offered again.
+ * Does nothing if the user may not apply promotions.
  */
 export async function removeCopiedPromotions(context: DocumentContext): Promise<void> {
   const { setup, session } = context;

@@ -8,8 +8,8 @@ import {
 import type { Row } from '@/framework/session/editingSession';
 
 /**
- * Opens the list of a line's serials or lots, and returns those that the user has selected together with `earlierRows`.
- * Only `earlierRows` if he selects none. Sends nothing.
+ * Opens the list of serials or lots that a line can have, and waits. Returns `earlierRows` and those that the user has
+ * selected; only `earlierRows` if he selects none or leaves. Adds nothing to the document: the caller does.
  */
 export async function selectSerialsOrLots(
   mode: 'Seri' | 'Lot',

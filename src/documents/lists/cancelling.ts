@@ -45,9 +45,10 @@ const dispatchNote: Cancellation = {
 export const cancellations = { invoice, dispatchNote };
 
 /**
- * Asks the user whether to cancel a document, for an invoice also whether its dispatch notes are cancelled, and for the
- * reason if the company wants one, and sends that. Cancels nothing if he leaves a question, or the document can't be
- * cancelled; then he is told why.
+ * Asks the user whether to cancel an invoice or dispatch note, for an invoice also whether its dispatch notes are
+ * cancelled, and for the reason if the company wants one. Then cancels it on the server, shows the outcome and reads
+ * the list again. Does nothing if he leaves a question. Tells him if it was cancelled, invoiced or booked in the ledger
+ * before: then it can't be cancelled.
  */
 export async function cancelDocument(
   cancellation: Cancellation,
@@ -83,7 +84,9 @@ export async function cancelDocument(
   );
 }
 
-/** Returns the menu entry that cancels a document. */
+/**
+ * Returns the menu entry that cancels a document, after asking the user. Users without the right to it don't see it.
+ */
 export const cancelAction = (cancellation: Cancellation): ListAction<CancellableRow> => ({
   key: 'iptalet',
   text: 'İptal Et',

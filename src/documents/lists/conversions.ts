@@ -19,7 +19,7 @@ const FROM_CUSTOMER = '2';
 
 /**
  * Returns a function that finds the kind (`turu`) of invoice or dispatch note for an order or delivery slip: '1' for a
- * purchase; for a sale the question whether it is wholesale or retail.
+ * purchase; for a sale the question whether it is wholesale or retail, which the caller asks.
  */
 const purchaseOrSaleKind =
   (into: 'IRS' | 'FAT') =>
@@ -40,7 +40,10 @@ const CONSIGNED_OUT = consignmentQuestion('KC.(Konsinye Çıkış), KGI.(Konsiny
   KGI: '9',
 });
 
-/** Returns why nothing can be made from an order: it isn't accepted, or all of it was shipped. Undefined if it can. */
+/**
+ * Returns why nothing can be made from an order: it isn't accepted, or all of it was shipped. Undefined if something
+ * can. The text is for the user; the caller shows it.
+ */
 function orderRefusal(row: OrderRow): string | undefined {
   if (row.onay !== ACCEPTED) return 'scf02096';
   return row.siparisdurum === '- Tamamı Sevk Edilmiş' ? 'scf02129' : undefined;
@@ -51,9 +54,9 @@ const hasDeliverySlips = (row: Pick<Partial<OrderRow>, 'bagliteslimatfisleri'>):
   hasKey(row.bagliteslimatfisleri);
 
 /**
- * Returns the `pick` part of a list in which the user selects documents or lines to transfer into an open document.
- * `refusalFor` returns why a row can't be transferred; it isn't asked when the list is opened for something else. Shows
- * the selected rows' total.
+ * Returns the `pick` part of a list in which the user selects documents or lines to transfer into an open document. It
+ * shows the selected rows' total. `refusalFor` returns why a row can't be selected for that; it isn't asked when the
+ * list is opened for something else.
  */
 export const transferSelection = <R extends Row>(refusalFor: (row: R) => string | undefined) => ({
   refusalReason: (row: R, list: ListContext) =>
@@ -75,8 +78,8 @@ export const cancelledRefusal = (row: Pick<AnyDocumentRow, 'iptal'>): string | u
   row.iptal === 'X' ? CANCELLED : undefined;
 
 /**
- * Returns how an order becomes another document. By default it has to be accepted and not wholly shipped, and have no
- * delivery slips.
+ * Returns how an order becomes another document; makes none itself. By default only an accepted order can that isn't
+ * wholly shipped and has no delivery slips. `kindFor` returns the new document's `turu`, or a question for the user.
  */
 const orderConversion = (
   into: SifType,
@@ -124,7 +127,10 @@ const shippedRefusal = (
 ): string | undefined =>
   hasKey(row.irsaliyefisno) || hasKey(row._key_scf_irsaliye) ? 'scf03641' : undefined;
 
-/** Returns how a delivery slip becomes another document, if it has no dispatch note yet. */
+/**
+ * Returns how a delivery slip becomes another document; makes none itself. Only a slip can that has no dispatch note
+ * yet. `kindFor` returns the new document's `turu`, or a question for the user.
+ */
 const deliverySlipConversion = (
   into: SifType,
   kindFor: Conversion<DeliverySlipRow>['kindFor'],
@@ -177,8 +183,8 @@ export const orderLineToInvoice: Conversion<DispatchNoteRow> = {
 };
 
 /**
- * Returns the same conversion for a list of lines. It converts the whole document of the line, whose key is in
- * `keyField`.
+ * Returns the same conversion for a list of lines. It converts the whole document to which the line belongs, not only
+ * the line. `keyField`: the row's field with the document's key.
  */
 export const conversionFromLine = <R extends Row>(
   conversion: Conversion<any>,

@@ -4,8 +4,9 @@ import type { AppServices } from '@/framework/appServices';
 import type { ListContext } from '@/framework/list/types';
 
 /**
- * Asks the user whether to delete an invoice, and whether its dispatch notes are deleted, too, and sends that. Deletes
- * nothing if he leaves a question. Invoices of a cash box can only be deleted there: he is told so.
+ * Asks the user whether to delete an invoice's dispatch notes with it, and then whether to delete the invoice. Deletes
+ * it on the server, shows the outcome and reads the list again. Deletes nothing if he leaves a question. An invoice of
+ * a cash box can only be deleted there: he is told so.
  */
 export async function deleteInvoice(
   row: Pick<InvoiceRow, '_key' | 'belgeno2'> & Partial<Pick<InvoiceRow, 'kasa'>>,

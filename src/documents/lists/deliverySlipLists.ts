@@ -20,8 +20,8 @@ import { conversionFromLine, deliverySlipConversions } from './conversions';
 const DISPATCH_RIGHT = 'scf.scf2200.07';
 
 /**
- * Returns the menu entries that make a dispatch note or an invoice from a delivery slip. `keyField`: the field of the
- * list's rows with the slip's key.
+ * Returns the two menu entries that open a new dispatch note or invoice made from a delivery slip. It is only stored
+ * when the user saves it. `keyField`: the field of the list's rows with the slip's key.
  */
 const conversionActions = (keyField: string): ListAction[] => [
   conversionAction(

@@ -53,8 +53,9 @@ interface LinkedLines {
 }
 
 /**
- * Returns what all lists of documents' lines have in common. A tap opens the line's document. `createBaseRequest`:
- * which lines are listed; by default the active ones.
+ * Returns what all lists of documents' lines have in common. A tap opens the line's document. If the list was opened
+ * for a document, it has only the lines linked with that. `createBaseRequest` restricts it further; by default to
+ * active lines.
  */
 function lineListBase(
   type: SifType,
@@ -97,8 +98,8 @@ const isSelectingReturns = ({ screenParams }: ListContext) => Boolean(screenPara
 const BLUE = '#1F6FB2';
 
 /**
- * Returns how a line is shown. The parameters name the fields for the document's number, for further information, for
- * code and name of the product, and for unit and currency.
+ * Returns how a line is shown in a list. The parameters name the fields for the document's number, for further
+ * information, for code and name of the product, and for unit and currency.
  */
 const lineDesign = (
   number: string,
@@ -183,8 +184,8 @@ export const RequestLineList = defineList<RequestLineRow, LinkedLines>({
 });
 
 /**
- * Returns what is left of an ordered line in the unit that it was ordered in, such as 5 cans. The server tells it in
- * the main unit.
+ * Returns what is left to deliver of an ordered line, with its unit, in the unit that it was ordered in: 5 cans, where
+ * the server tells the main unit. If the line has no quantity, only empties the unit.
  */
 function remainingInOrderedUnit({
   bekleyenmiktarhesaplanan: remaining,

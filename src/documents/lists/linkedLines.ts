@@ -25,7 +25,8 @@ const linkedKeys = (lines: Row[], field: string): unknown[] =>
 
 /**
  * Fetches the lines of dispatch notes that meet a condition, 500 at most: most orders become invoices by way of
- * dispatch notes. [] without a condition. Throws `ListNotLoaded` if there is no answer.
+ * dispatch notes. [] without a condition, or if the user may not see them. Throws `ListNotLoaded` without an answer;
+ * the list then lets him try again.
  */
 async function fetchDispatchNoteLines(
   condition: Condition[],
@@ -43,8 +44,8 @@ async function fetchDispatchNoteLines(
 
 /**
  * Returns what restricts a list of lines to those linked with the document that it was opened for: made from its lines,
- * or the ones that its lines were made from. Matches none if there are none. {} if the list wasn't opened for a
- * document. Throws `ListNotLoaded` without an answer.
+ * or the ones that its lines were made from. Reads that document from the server. Matches no line if none is linked.
+ * {}, so all lines, if the list wasn't opened for a document. Throws `ListNotLoaded` without an answer.
  */
 export async function fetchLinkedLinesFilter(
   listedType: SifType,

@@ -32,8 +32,8 @@ import { deliverySlipRefusal, orderConversions, transferSelection } from './conv
 
 const APPROVE_RIGHT = 'scf.scf2200.05';
 /**
- * Returns the menu entry that changes an order's approval state, unless all of it was shipped. `refusalEnd` returns the
- * end of that message.
+ * Returns the menu entry that changes an order's approval state, which the user chooses. If all of the order was
+ * shipped, it shows a message instead, which ends with the text that `refusalEnd` returns.
  */
 const approvalAction = (refusalEnd: (row: OrderRow) => string) =>
   changeApprovalAction<OrderRow>('scf_siparis_onayla', APPROVE_RIGHT, row =>
@@ -49,7 +49,7 @@ const viewOrderAction: ListAction<OrderRow> = {
   run: (row, list) => list.openRecord('View', row, { birimFiyatGosterProps: 'H' }),
 };
 
-/** Returns the menu of an order. */
+/** Returns the menu of an order. Only users who may change orders get the entry that changes its approval. */
 const rowMenu = (
   row: OrderRow,
   list: ListContext,

@@ -28,7 +28,10 @@ const E_INVOICES = [
 const PRINTABLE_INVOICE_KINDS = ['1', '2', '3', '5', '6', '10', '15'];
 const PRINTABLE_NOTE_KINDS = ['2', '3', '5', '6', '13'];
 
-/** Returns the official PDF of an electronic invoice, if the company prints that. Undefined if it prints the report. */
+/**
+ * Returns how to fetch the official PDF of an electronic invoice; fetches nothing. Undefined if it isn't electronic, or
+ * if the company prints its own report instead.
+ */
 function electronicInvoicePdf(
   row: PrintableInvoice,
   { userSettings }: UserSettingsSource,
@@ -52,8 +55,8 @@ function electronicInvoicePdf(
 }
 
 /**
- * Returns the official PDF of an electronic dispatch note, if the company prints that. Undefined if it prints the
- * report.
+ * Returns how to fetch the official PDF of an electronic dispatch note; fetches nothing. Undefined if it isn't
+ * electronic, or if the company prints its own report instead.
  */
 function electronicNotePdf(
   row: DispatchNoteRow,
@@ -76,7 +79,11 @@ function electronicNotePdf(
   };
 }
 
-/** Shows an invoice's official PDF or its report. `keyField`: the field of the row with the invoice's key. */
+/**
+ * Opens an electronic invoice's official PDF, or tells the user that there is none. For other invoices, and if the
+ * company prints its own report, opens the page of that. Prints nothing itself. `keyField`: the field of the row with
+ * the invoice's key.
+ */
 async function printInvoice(row: PrintableInvoice, list: ListContext, keyField: string): Promise<void> {
   const app = servicesForPeriod(appServices, list.fiscalPeriod);
   const electronicPdf = electronicInvoicePdf(row, app);
@@ -90,7 +97,8 @@ async function printInvoice(row: PrintableInvoice, list: ListContext, keyField: 
 }
 
 /**
- * Returns the menu entry that shows an invoice as it is printed. `keyField`: the field of the list's rows with its key.
+ * Returns the menu entry that shows an invoice as it is printed: its official PDF or its report. `keyField`: the field
+ * of the list's rows with the invoice's key.
  */
 export const printInvoiceAction = (keyField = '_key'): ListAction<PrintableInvoice> => ({
   key: 'fatura',
@@ -100,7 +108,10 @@ export const printInvoiceAction = (keyField = '_key'): ListAction<PrintableInvoi
   run: (row, list) => printInvoice(row, list, keyField),
 });
 
-/** Shows a dispatch note's official PDF. If there is none, tells the user and shows the report. */
+/**
+ * Opens an electronic dispatch note's official PDF. If there is none, tells the user so and opens the page of the
+ * company's own report, as for all other dispatch notes. Prints nothing itself.
+ */
 export async function printDispatchNote(row: DispatchNoteRow, list: ListContext): Promise<void> {
   const app = servicesForPeriod(appServices, list.fiscalPeriod);
   const electronicPdf = electronicNotePdf(row, app);

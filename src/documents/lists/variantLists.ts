@@ -24,7 +24,10 @@ interface VariantListOptions {
   reports: ListAction[];
 }
 
-/** Returns the list of all lines of a type of document by variant: a line with three sizes has three rows. */
+/**
+ * Defines the list of all lines of a type of document by variant: a line with three sizes has three rows. A tap opens
+ * the line's document.
+ */
 function defineVariantList({
   code,
   title,

@@ -11,8 +11,8 @@ import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 
 /**
- * Asks the user which serials, lots or variants of a sold line are returned, `quantity` at most. Returns them with
- * their quantities; undefined if he leaves.
+ * Asks the user in a dialog which serials, lots or variants of a sold line are returned, `quantity` in all at most.
+ * Returns those that he has chosen, with their quantities in `miktar`, never []; undefined if he leaves.
  */
 export const askForReturnedDetails = (
   name: string,

@@ -35,8 +35,8 @@ export type AskForReturnedDetails = (
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
 
 /**
- * Returns the list of what the document's account has bought or sold, with its properties, for the user to pick what is
- * returned. Undefined, after telling him, as long as no account is chosen. Opens nothing.
+ * Returns the list of what the document's account has bought or sold and can still return, in all fiscal periods, with
+ * the props to open it. Opens nothing. Undefined, after telling the user, as long as no account is chosen.
  */
 export function soldLinesScreen({
   setup,
@@ -77,8 +77,8 @@ function netAmountOf(line: DocumentLine): Big {
 }
 
 /**
- * Returns by how many percent discounts on the whole document have reduced the price of each line. 0 without such
- * discounts.
+ * Returns by how many percent the discounts on the whole document have reduced the price of each line: 5 for 5 %. 0
+ * without such discounts.
  */
 function documentDiscountPercent(sold: AnyDocumentHeader): Big {
   const items = sold.m_altlar ?? [];
@@ -103,8 +103,9 @@ const exchangeRateOrOne = (value: unknown): Big =>
   toBigOrZero(value).gt(0) ? toBigOrZero(value) : new Big(1);
 
 /**
- * Returns the line's five discounts with a further one, `{ indirim1: '10', … }`: in the first free place or, if there
- * is none, combined with the last.
+ * Returns the line's five discounts with a further one, as texts: { indirim1: '10', indirim2: '5', indirim3: '0', … }.
+ * It gets the first free place or, if there is none, is combined with the last discount: 10 and 10 are 19. Changes
+ * nothing in `line`.
  */
 function discountsWithOneMore(
   line: Partial<Pick<DocumentLine, (typeof DISCOUNTS)[number]>>,
@@ -119,7 +120,10 @@ function discountsWithOneMore(
   );
 }
 
-/** Returns the average price of these variants, by quantity. 0 without prices. */
+/**
+ * Returns the average unit price of these variants, weighted by their quantities and rounded to ten decimals. 0 without
+ * prices.
+ */
 const averagePriceOf = (variants: Partial<VariantQuantity>[]): Big =>
   divideOrZero(
     variants.reduce<Big>(
@@ -130,7 +134,8 @@ const averagePriceOf = (variants: Partial<VariantQuantity>[]): Big =>
   ).round(10);
 
 /**
- * Fetches the lines by which this sold line was returned before, in whichever document. Undefined without an answer.
+ * Fetches the lines by which this sold line was returned before, in whichever document that isn't cancelled. [] if it
+ * wasn't. Undefined without an answer, after the user has given up trying.
  */
 async function fetchReturnedLines(
   context: DocumentContext,
@@ -157,7 +162,10 @@ async function fetchReturnedLines(
   return lines;
 }
 
-/** Returns the serials, lots and variants that the customer still has, with what is left of their quantities. */
+/**
+ * Returns the serials, lots and variants that haven't been returned yet, with what is left of their quantities. [] if
+ * all were.
+ */
 function detailsNotReturned<D extends Row>(details: D[] = [], returned: Row[]): D[] {
   const back = returned.flatMap(({ m_varyantlar = [], m_seriler = [] }) => [...m_varyantlar, ...m_seriler]);
   return details.flatMap(one => {
@@ -168,9 +176,9 @@ function detailsNotReturned<D extends Row>(details: D[] = [], returned: Row[]): 
 }
 
 /**
- * Returns the line that gives a sold one back, at the price and discounts that it was sold with; adds nothing. Asks the
- * user which serials, lots or variants are returned if it isn't all. Undefined if he leaves, or the server doesn't
- * answer. Notes in `row` which of them can be returned.
+ * Creates the line that gives a sold one back, at the price and discounts that it was sold with; the caller adds it.
+ * Asks the user which serials, lots or variants are returned if it isn't all. Undefined if he leaves, or the server
+ * doesn't answer. Writes into `row` which of them can be returned.
  */
 async function createReturnLine(
   context: DocumentContext,
@@ -242,8 +250,8 @@ async function createReturnLine(
 }
 
 /**
- * Returns why a line can't be saved as it is now, as a text for the user: more than can be returned of its sale.
- * Undefined if it can, or it was made from no sale. `picked`: the sold lines that were chosen.
+ * Returns why a line of the return can't be saved as it is now, as a text for the user: more than can be returned of
+ * its sale. Undefined if it can, or if none of the `picked` sold lines belongs to it. Shows nothing.
  */
 export function findReturnProblem(
   context: DocumentContext,
@@ -255,7 +263,7 @@ export function findReturnProblem(
 }
 
 /**
- * Sets what the server hasn't taken over from the sold line by itself: unit, price, discounts, serials. Returns false
+ * Sends what the server hasn't taken over from the sold line by itself: unit, price, discounts, serials. Returns false
  * if not all of it could be set; the caller tells the user.
  */
 async function copySoldValues(context: DocumentContext, id: LineId, wanted: LineToAdd): Promise<boolean> {
@@ -283,7 +291,9 @@ async function copySoldValues(context: DocumentContext, id: LineId, wanted: Line
   return outcomes.every(({ state }) => state === 'done');
 }
 
-/** Returns whether two lines are the same product. False if they have different variants or lots of it. */
+/**
+ * Returns whether two lines are the same product. False if both name variants or lots of it and have none in common.
+ */
 function isSameGoods(a: Partial<AnyDocumentLine>, b: Partial<AnyDocumentLine>): boolean {
   const [mine, its] = [a, b].map(({ m_varyantlar = [], m_seriler = [] }) =>
     [...m_varyantlar, ...m_seriler].map(detailName),
@@ -293,8 +303,9 @@ function isSameGoods(a: Partial<AnyDocumentLine>, b: Partial<AnyDocumentLine>): 
 }
 
 /**
- * Returns lines without a sale whose product is also returned with its sale, by `added` lines. Mostly that is one piece
- * that was scanned and then picked.
+ * Returns lines that were made from no sale although another line returns the same product from its sale: mostly one
+ * piece that was scanned and then picked in the list. [] if there are none. `added`: which lines from a sale count; by
+ * default all.
  */
 export function linesReturnedTwice(
   { setup, session }: DocumentContext,
@@ -307,7 +318,10 @@ export function linesReturnedTwice(
   );
 }
 
-/** Asks for each product that is returned twice whether to delete its earlier line, and deletes it. */
+/**
+ * Asks for each product that is returned twice now whether to delete its earlier line, which was scanned, and deletes
+ * it on the server. `added`: the new lines.
+ */
 async function offerToDeleteScannedLines(context: DocumentContext, added: LineId[]): Promise<void> {
   for (const [id, line] of linesReturnedTwice(context, added)) {
     const question = translate._('Bu ürün belgede zaten vardı. Önceki satır silinsin mi?');
@@ -318,8 +332,9 @@ async function offerToDeleteScannedLines(context: DocumentContext, added: LineId
 }
 
 /**
- * Adds lines that give back the picked sold ones, in the return's currency, and tells the user what couldn't be taken
- * over. Leaves out those that are in the document already. Returns the added lines; [] if a sale couldn't be read for
+ * Adds lines to the return that give back the picked sold ones, at the price paid then, and tells the user what
+ * couldn't be taken over. May ask which exchange rate counts and which serials are returned. Leaves out, with a
+ * message, what is in the document already. Returns the added lines; [] if none were, or if a sale couldn't be read for
  * lack of an answer.
  */
 export async function addReturnLines(

@@ -12,7 +12,7 @@ export const MAIN_UNIT = 'ana';
 /** A sold line as its list shows it, with the quantity that the user has chosen to take back. */
 export type SoldLineRow = Partial<AnyDocumentLineRow> & {
   selectedMiktar?: string;
-  /** `OWN`, `MAIN`, or undefined as long as the user has to choose. */
+  /** `LINE_UNIT`, `MAIN_UNIT`, or undefined as long as the user has to choose. */
   selectedBirim?: string;
   birimList?: [key: string, name: string][];
   /** Serials and lots that can still go back. Set when the line is taken over. */
@@ -29,8 +29,8 @@ const mainUnitsPerUnit = (row: Pick<SoldLineRow, 'kalemturu' | 'anamiktar' | 'mi
 };
 
 /**
- * Returns how much of a sold line can still be returned. The server doesn't say in which unit: `unit` is undefined if
- * it could be both.
+ * Returns how much of a sold line can still be returned. The server doesn't say in which unit, so `unit` is found by
+ * comparing quantities: the line's own, the product's main unit, or undefined if it could be both.
  */
 export function returnableQuantity(row: SoldLineRow): {
   quantity: Big;
@@ -47,8 +47,9 @@ export function returnableQuantity(row: SoldLineRow): {
 }
 
 /**
- * Returns quantity and units that a sold line starts with when it is ticked: all that can be returned, in its own unit
- * if that needs no more than these `decimals`. Without `selectedBirim` the user has to choose the unit.
+ * Returns quantity and units that a sold line starts with when it is selected: all that can be returned, in the line's
+ * own unit if that needs no more than these `decimals`. If `selectedBirim` is undefined, the user has to choose the
+ * unit.
  */
 export function initialSelection(row: SoldLineRow, decimals: number): Partial<SoldLineRow> {
   const { quantity, unit } = returnableQuantity(row);
@@ -71,8 +72,8 @@ export const soldLineName = (row: SoldLineRow): string =>
   row.kartaciklama ?? row.stokaciklama ?? row.fisno ?? '';
 
 /**
- * Returns why the chosen quantity can't be returned, as a text for the user: no unit, no quantity, or too much.
- * Undefined if it can, or if the row doesn't tell how its units compare.
+ * Returns why the quantity that is chosen in this row can't be returned, as a text for the user: no unit, no quantity,
+ * or too much. Undefined if it can, or if the row doesn't tell how its units compare. Shows nothing.
  */
 export function selectionProblem(row: SoldLineRow): string | undefined {
   const name = soldLineName(row);
@@ -104,7 +105,10 @@ const detailsWithQuantity = ({
   ...m_seriler.filter(({ turu }: Row) => turu !== 'S'),
 ];
 
-/** Returns why a variant or lot of the returned line is too much. Undefined if none is, or the sold line has none. */
+/**
+ * Returns why a variant or lot of the returned `line` is more than can be returned of the sold `row`, as a text for the
+ * user. Undefined if none is, or the sold line has none. Doesn't look at serials.
+ */
 function detailProblem(row: SoldLineRow, line: Partial<AnyDocumentLine>): string | undefined {
   const sold = detailsWithQuantity(row);
   for (const one of sold.length ? detailsWithQuantity(line) : []) {
@@ -119,8 +123,8 @@ function detailProblem(row: SoldLineRow, line: Partial<AnyDocumentLine>): string
 }
 
 /**
- * Returns why a line of the return document exceeds what can be returned of the sold one, as a text for the user.
- * Undefined if it doesn't.
+ * Returns why a `line` of the return is more than can be returned of the sold line in `row`, as a text for the user: in
+ * all, or of one variant or lot. Undefined if it isn't.
  */
 export function returnedLineProblem(row: SoldLineRow, line: Partial<AnyDocumentLine>): string | undefined {
   const [sold, now] = [mainUnitsPerUnit(row), mainUnitsPerUnit(line)];

@@ -12,7 +12,10 @@ import type { PendingVariants } from '../documentContext';
 import { documentSession } from '../documentSession';
 import { type DocumentSetup, isNewOrCopy, keyTextOf, maySeeAmounts } from '../documentSetup';
 
-/** Returns what the editing session is opened with: nothing stored, the stored document, or the one to copy. */
+/**
+ * Returns what the editing session is opened with: key "0" for a new document, else the stored document's or, with
+ * `copy_mode`, that of the one to copy.
+ */
 export function openArgumentsOf({ type, turu, mode, isCopy, openedRow, screenParams }: DocumentSetup): Row {
   const key = mode === 'New' ? '0' : keyTextOf(openedRow) || keyTextOf(screenParams.dataScreen);
   return { key, sifType: type, sifTur: turu, ...(isCopy && { copy_mode: true }) };
@@ -49,7 +52,10 @@ export interface ComparedTotals {
   footers: string;
 }
 
-/** Returns number, quantities and amounts of a document's lines. Zeros for an empty one. */
+/**
+ * Returns number, quantities and amounts of a document's lines, added up on the device whatever their units. Zeros for
+ * an empty one. Amounts are in the main currency.
+ */
 export function comparedTotalsOf(doc: DocumentContent): ComparedTotals {
   const lines = doc.m_kalemler ?? [];
   const sum = <R>(rows: readonly R[], value: (row: R) => unknown) =>
@@ -75,8 +81,8 @@ const joinFirstNames = (names: string[]) =>
   ].join(', ');
 
 /**
- * Returns what is different in a document that was built up again: fields, lines, codes and totals, as texts for the
- * user. [] if it is the same.
+ * Returns what is different in a document that was built up again, as texts for the user: fields, lines and codes that
+ * are missing, and changed totals, "Miktar: 10 → 8". [] if it is the same. Leaves out amounts if he may not see them.
  */
 export function describeDifferences(
   setup: DocumentSetup,

@@ -9,8 +9,8 @@ const E_ARCHIVES = ['2', '3'];
 const E_DISPATCHES = ['0', '1', '2', '3'];
 
 /**
- * Returns the call that fetches the official PDF of an electronic invoice or dispatch note. Undefined if the document
- * is none.
+ * Returns the call that fetches the official PDF of an electronic invoice or dispatch note; sends nothing. Undefined if
+ * the document isn't electronic.
  */
 function electronicPdfCall(doc: Partial<AnyDocumentHeader>): [method: string, params: Row] | undefined {
   const invoice = String(doc.efaturasenaryosu ?? '');
@@ -20,7 +20,10 @@ function electronicPdfCall(doc: Partial<AnyDocumentHeader>): [method: string, pa
   return ['efa_irsaliye_goruntule', { irsaliyeno: doc.belgeno2, type: 'eirsaliye', format_type: 'pdf' }];
 }
 
-/** Prints the official PDF or the report of a stored document. Returns false if nothing was printed. */
+/**
+ * Opens the device's print dialog with the official PDF or the report of a stored document. Returns false if there is
+ * nothing to print, or the user doesn't want to wait. True doesn't mean that he has printed.
+ */
 export async function printStoredDocument(
   { setup, app }: DocumentContext,
   key: unknown,

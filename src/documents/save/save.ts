@@ -35,7 +35,7 @@ const INTEGRATOR_PARAMETER = 'efa.earsiv.entegratoregonderim';
 const isEArchiveInvoice = ({ document }: DocumentContext['session']) =>
   ['2', '3'].includes(String(document?.efaturasenaryosu));
 
-/** Shows a problem and waits until the user has read it. Always returns false. */
+/** Shows a problem in a dialog and waits until the user has read it. Always returns false. */
 const showProblem = async (
   app: AppServices,
   title: string,
@@ -51,7 +51,10 @@ const checkHasLines = async ({ session, app, title }: DocumentContext): Promise<
   session.lines.length > 0 ||
   showProblem(app, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
 
-/** Checks quantities, warehouses and fields before a save. Shows the first problem and returns false. */
+/**
+ * Checks quantities, warehouses and fields before a save. At the first problem tells the user and returns false.
+ * Changes and saves nothing.
+ */
 async function checkDocument(
   { setup, session, app }: DocumentContext,
   { checkFields }: DocumentSaveChecks,
@@ -97,8 +100,8 @@ async function checkDocument(
 type PaymentStep = 'none' | 'enter' | 'stop';
 
 /**
- * Returns whether the user enters how the document is paid: for invoices with an account that have a payment plan or
- * are paid into a cash box.
+ * Returns whether the user has to enter how the document is paid: for invoices with an account that have a payment
+ * plan, whether that is for now or later, or that are paid into a cash box. Asks and shows nothing itself.
  */
 export function asksForPayments({ setup, session }: DocumentContext): boolean {
   const { _key_scf_carikart, _key_scf_odeme_plani }: Partial<AnyDocumentHeader> = session.document ?? {};
@@ -107,7 +110,10 @@ export function asksForPayments({ setup, session }: DocumentContext): boolean {
   );
 }
 
-/** Returns what the payments mean for the save. Tells the user if a payment plan lacks its account. */
+/**
+ * Returns whether payments have to be entered for the invoice before its save. "stop", after telling the user, if it
+ * has a payment plan but no account.
+ */
 function paymentStepFor(context: DocumentContext): PaymentStep {
   const { session, app } = context;
   const isPlanned = [session.document!, ...session.lines].some(row => hasRef(row._key_scf_odeme_plani));
@@ -119,8 +125,9 @@ function paymentStepFor(context: DocumentContext): PaymentStep {
 }
 
 /**
- * Lets the user enter how an invoice is paid, which can take money by a payment terminal. Returns what is sent with the
- * save; undefined if the save ends here, and he knows why.
+ * Opens the screen where the user enters how an invoice is paid, which can take money by a payment terminal, and waits.
+ * Returns what is sent with the save. Undefined if he leaves, there is no answer, or something is missing in the
+ * invoice, of which he is told: it isn't saved then.
  */
 async function askForPayments(context: DocumentContext): Promise<Row | undefined> {
   const { setup, session, app } = context;
@@ -171,8 +178,9 @@ async function askForPayments(context: DocumentContext): Promise<Row | undefined
 }
 
 /**
- * Checks the document, asks the user to confirm it, and for payments and electronic invoices. Returns what is sent with
- * the save; undefined if it can't be saved now, and he knows why. Saves nothing.
+ * Checks the document, asks the user to confirm it and, if needed, for its payments and whether an e-archive invoice is
+ * sent on. Returns what is sent with the save, {} if nothing; undefined if it can't be saved now, and he knows why.
+ * Saves nothing.
  */
 export async function prepareSave(
   context: DocumentContext,
@@ -188,8 +196,9 @@ export async function prepareSave(
 }
 
 /**
- * Asks what the server has to know with the save, beginning again if the document has changed meanwhile. Returns
- * undefined if the save ends here.
+ * Asks the user for payments and whether an e-archive invoice is sent on, as far as this document needs it, and returns
+ * the answers for the save. If the document has changed meanwhile, he has to confirm it again and begins anew.
+ * Undefined if he leaves a question or it can't be saved; he knows why.
  */
 async function askForSaveParameters(
   context: DocumentContext,
@@ -229,8 +238,9 @@ async function askForSaveParameters(
 }
 
 /**
- * Saves the document, asks the user what the server wants to know about it, and saves it again with his answers.
- * Returns the outcome; "done" also if only a question after the save was left open. The caller shows a refusal.
+ * Saves the document on the server, asks the user what the server wants to know about it, and saves it again with his
+ * answers. Returns the outcome; "done" also if he answers a question after the save with no. The caller shows a
+ * refusal; there are no reasons if he has said no himself.
  */
 export async function sendSave(context: DocumentContext, prepared: Row): Promise<CallOutcome<any>> {
   const { session, app } = context;
@@ -261,8 +271,9 @@ export async function sendSave(context: DocumentContext, prepared: Row): Promise
 }
 
 /**
- * Asks whether to show or print the stored document, if the company wants that question and the user may see the
- * report. Returns when he is done. `key`: the stored document's.
+ * Asks whether to open the stored document's report or to print it at once, does that, and waits until it is done. Asks
+ * again if it couldn't be printed. Doesn't ask if the company doesn't want that, or the user may not see the report.
+ * `key`: the stored document's.
  */
 export async function offerToPrint(context: DocumentContext, key: unknown): Promise<void> {
   const { setup, session, app } = context;

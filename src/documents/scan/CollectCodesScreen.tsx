@@ -217,8 +217,8 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
 }
 
 /**
- * Asks the server, in the background, how much the warehouse holds of each lot. Returns what is known by now, by the
- * lot's number; undefined if the server didn't say.
+ * Fetches, in the background, how much the warehouse holds of each lot. Returns what is known by now, by the lot's
+ * number; undefined for lots that the server doesn't know or without an answer. Asks only once for each.
  */
 function useHeldQuantities(
   rows: readonly CollectedCode[],

@@ -31,8 +31,8 @@ const addQuantities = (earlier: string | undefined, later: string | undefined): 
     : toBigOrZero(earlier).plus(toBigOrZero(later)).toFixed();
 
 /**
- * Returns the rows with a further code, the newest first. A code that is there gets the sum of both quantities; serials
- * always get a row of their own.
+ * Returns new rows with a further code, the newest first. A barcode or lot that is there gets the sum of both
+ * quantities and stays in its place; a serial always gets a row of its own, even if it is there already.
  */
 export function withCollectedCode(
   rows: CollectedCode[],
@@ -62,7 +62,10 @@ export class QuantityOfLastCode implements LastScanQuantity {
     return this.collected.get().some(row => row.no === this.lastCode?.no);
   }
 
-  /** Adds a code to the list. A quantity that is typed next is meant for it. */
+  /**
+   * Adds a code to the list on the screen, or its quantity if it is there already. A quantity that is typed next is
+   * meant for it. Sends nothing.
+   */
   collect(mode: CollectionMode, row: CollectedCode): void {
     const rows = this.collected.get();
     this.rowBefore = rows.find(({ no }) => no === row.no);
@@ -70,7 +73,10 @@ export class QuantityOfLastCode implements LastScanQuantity {
     this.lastCode = row;
   }
 
-  /** Sets the quantity of the last code. "" brings back the one that it was read with. */
+  /**
+   * Sets the quantity of the code that was read last. If the code was in the list before, adds it to what was there. ""
+   * brings back the quantity that the code was read with.
+   */
   typeQuantity(quantity: string): void {
     const { rowBefore, lastCode } = this;
     const typed = quantity || lastCode!.miktar;
@@ -79,7 +85,10 @@ export class QuantityOfLastCode implements LastScanQuantity {
   }
 }
 
-/** Returns the rows with the serials or lots that were picked in their list. */
+/**
+ * Returns new rows with the serials or lots that were picked in their list. A lot without a quantity takes what the
+ * line still lacks.
+ */
 export const withPickedNumbers = (
   rows: CollectedCode[],
   mode: CollectionMode,
@@ -98,8 +107,9 @@ export const withPickedNumbers = (
   );
 
 /**
- * Returns how much of a line each lot takes, and how much is left: what was typed, or as much of the rest as the lot
- * holds, in the order of reading. `held`: what the warehouse holds, by the lot's number.
+ * Returns how much of a line each lot takes, in `quantities`, and how much of the line is left without a lot, in
+ * `remaining`. A lot takes the quantity that was typed or, without one, as much of the rest as it holds, the first read
+ * first. `held`: what the warehouse holds, by the lot's number. Stores nothing.
  */
 export function divideAmongLots(
   rows: readonly CollectedCode[],
@@ -139,8 +149,8 @@ interface NumberQuery {
 }
 
 /**
- * Returns the conditions for serials that this line can have: those in its warehouse if goods leave; those that are out
- * or new if they come in.
+ * Returns the conditions for the list of serials that this line can have: those in its warehouse if goods leave, those
+ * that are out or new if they come in. Asks nobody.
  */
 function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): NumberQuery {
   const serials = listFilter('turu', '=', 'S');
@@ -172,7 +182,8 @@ function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): Num
 }
 
 /**
- * Returns the conditions for lots that this line can have. If goods come in, also lots that belong to no product yet.
+ * Returns the conditions for the list of lots that this line can have: those of its product and, if goods come in, also
+ * lots that belong to no product yet. Orders to suppliers only take new ones.
  */
 function lotQuery({ type, turu, productKey }: TrackedLine): NumberQuery {
   if ((type === 'TEK' || type === 'SIP') && findSubKind(type, turu)?.side === 'A')

@@ -100,8 +100,10 @@ interface ExpectedGoods {
   lines: {
     id: LineId;
     line: AnyDocumentLine;
-    quantity: Big /** Quantity that the line had before the scanned one was written into it. */;
-    orderedQuantity: Big /** Name of the variant on this line. Undefined without variants. */;
+    quantity: Big;
+    /** Quantity that the line had before the scanned one was written into it. */
+    orderedQuantity: Big;
+    /** Name of the variant on this line. Undefined without variants. */
     variantName?: string;
   }[];
 }
@@ -115,15 +117,15 @@ const isFromOrder = (line: AnyDocumentLine): boolean => hasRef(line._key_scf_sip
 const orderLineKeyOf = (line: AnyDocumentLine): string => keyTextOf(line._key_scf_siparis_kalemi);
 
 /**
- * Returns whether the line was in a stored document that brings goods in: from another warehouse, or entered by the
- * office from a supplier's paper. Whoever scans now sees whether they have come.
+ * Returns whether the line was already in a stored document that brings goods in: from another warehouse, or entered by
+ * the office from a supplier's paper. Whoever scans now sees whether they have come. False for a new document.
  */
 const cameWithDocument = ({ setup, session }: DocumentContext, id: LineId): boolean =>
   !isNewOrCopy(setup) &&
   (hasRef(session.document?._key_sis_depo_dest) || isIncoming(setup.type, setup.turu)) &&
   !!session.findLineAtOpen(id);
 
-/** Returns the quantity of each serial or lot on a line, by its number. */
+/** Returns the quantity of each serial or lot on a line, by its number: 1 for a serial. Empty if it has none. */
 const quantitiesByNumber = (line?: AnyDocumentLine): Map<string, Big> =>
   new Map(
     lineDetails({ m_seriler: line?.m_seriler }).map(({ name, quantity }) => [
@@ -133,8 +135,9 @@ const quantitiesByNumber = (line?: AnyDocumentLine): Map<string, Big> =>
   );
 
 /**
- * Returns the serials and lots that the line came with. Empty for lines from an order, whose numbers are only chosen
- * here.
+ * Returns the serials and lots that the line came with, with their quantities, by number: those that it had when the
+ * document was opened, or that a dispatch note has brought. Empty for lines from an order, whose numbers are only
+ * chosen here.
  */
 function deliveredNumbersOf(context: DocumentContext, id: LineId, line: AnyDocumentLine): Map<string, Big> {
   if (cameWithDocument(context, id)) return quantitiesByNumber(context.session.findLineAtOpen(id));
@@ -142,8 +145,9 @@ function deliveredNumbersOf(context: DocumentContext, id: LineId, line: AnyDocum
 }
 
 /**
- * Returns whether scans of the line's product can check it. On a return only lines made from a sale, since those are
- * counted already. Never for services.
+ * Returns whether scans of the line's product can check it instead of adding more: it comes from an order or a dispatch
+ * note, or was in a stored document that brings goods in. On a return only if it was made from a sale. Never for
+ * services.
  */
 function isExpected(context: DocumentContext, id: LineId, line: AnyDocumentLine): boolean {
   const { setup } = context;
@@ -152,7 +156,10 @@ function isExpected(context: DocumentContext, id: LineId, line: AnyDocumentLine)
   return isFromOrder(line) || hasRef(line._key_scf_irsaliye_kalemi) || cameWithDocument(context, id);
 }
 
-/** Returns the goods that scans can check, by `goodsIdOf`. By default those in the present lines. */
+/**
+ * Returns the goods that scans can check, by `goodsIdOf`: each product or variant once, with the quantities of all its
+ * lines. Empty if there are none. `lines`: by default the document's present ones.
+ */
 function expectedGoodsIn(
   context: DocumentContext,
   lines: Map<LineId, AnyDocumentLine> = context.session.linesById(),
@@ -200,8 +207,8 @@ const expectedVariantsOf = (expected: Map<string, ExpectedGoods>, productKey: st
   [...expected.values()].filter(({ line }) => productKeyOf(line) === productKey);
 
 /**
- * Returns quantities as texts, all in the same unit: the line's own or, if one of them isn't a plain number there (7
- * pieces of a box of 12), the main unit.
+ * Returns quantities, which are in main units, as texts in one unit: { unit: 'Koli', texts: ['2', '3'] }. That is the
+ * line's own or, if one of them isn't a plain number there (7 pieces of a box of 12), the main unit.
  */
 function formatInOneUnit(line: AnyDocumentLine, ...quantities: Big[]): { unit: string; texts: string[] } {
   const one = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar));
@@ -216,9 +223,9 @@ const sourceText = (line: AnyDocumentLine): string =>
   translate._(isFromOrder(line) ? 'Siparişten gelen:' : 'Belgede olan:');
 
 /**
- * Asks the user whether codes that have just been added were meant to add goods or to check expected ones. True: they
- * stay added, also without a question if they aren't expected or he has said it before. False: they check. Undefined:
- * he left the question. The caller takes them back unless it is true.
+ * Call it after codes have added goods. If the document had these from an order or another document, asks the user once
+ * whether he wants to add more (true) or to check what has come (false); undefined if he leaves. Takes nothing back:
+ * the caller does, unless it is true. True without asking for other goods, on returns, and once he has answered.
  */
 export async function askIfScansAdd(
   context: DocumentContext,
@@ -234,8 +241,8 @@ export async function askIfScansAdd(
 }
 
 /**
- * Asks whether scans add to these expected goods (true) or check them (false), and stores the answer for the whole
- * document. Undefined, and stores nothing, if the user leaves.
+ * Asks the user whether scans add to these expected goods (true) or check them (false), and keeps the answer in
+ * `deliveryCheck` for the whole document. Undefined if he leaves: then he is asked again at the next scan.
  */
 async function askIfCodesAdd(
   context: DocumentContext,
@@ -265,7 +272,7 @@ export interface CheckResult {
   failedCodes: (ScanFailure & { entry: ScanEntry })[];
 }
 
-/** Returns how much of these goods, or of one of their serials or lots, was scanned. */
+/** Returns how much of these goods, or of one of their serials or lots, was scanned, in main units. 0 if none was. */
 const scannedQuantity = ({ deliveryCheck }: DocumentContext, one: Pick<CountedGoods, 'goods' | 'no'>): Big =>
   toBigOrZero(deliveryCheck.get()?.read[countIdOf(one)]);
 
@@ -280,7 +287,9 @@ const quantityScannedByNumber = (
     new Big(0),
   );
 
-/** Returns how much of the goods has come: what was scanned by barcode or by number, whichever is more. */
+/**
+ * Returns how much of the goods has come, in main units: what was scanned by barcode or by number, whichever is more.
+ */
 function arrivedQuantity(context: DocumentContext, goods: string, expected: ExpectedGoods): Big {
   const { had = {} } = context.deliveryCheck.get() ?? {};
   const scanned = scannedQuantity(context, { goods });
@@ -291,9 +300,9 @@ function arrivedQuantity(context: DocumentContext, goods: string, expected: Expe
 }
 
 /**
- * Adds to the scanned quantity and returns a text with the result: "8 / 10", or "10 → 9,8" if it was written into the
- * document. That is done at once for weighed goods, because their weight is what is paid. `addedQuantity`: in scanned
- * units.
+ * Adds to the scanned quantity, and returns the result for the scan log: "Siparişten gelen: 8 / 10". The document stays
+ * as it is, except for weighed goods, whose weight is what is paid: "10 → 9,8". "" if they aren't in the document any
+ * more. `addedQuantity`: in scanned units, below 0 to take some back.
  */
 async function addToCount(
   context: DocumentContext,
@@ -319,8 +328,9 @@ async function addToCount(
 }
 
 /**
- * Corrects how much one scan has counted, also in the log. Returns false, and does nothing, if the scan didn't check
- * expected goods.
+ * Corrects how much one scan has counted, also in the scan log, if it has checked expected goods. Returns false, and
+ * does nothing, if it has added goods instead: the caller then corrects those. `correctQuantity`: the right one, not
+ * the difference.
  */
 export async function correctCheckedQuantity(
   context: DocumentContext,
@@ -340,8 +350,9 @@ export async function correctCheckedQuantity(
 }
 
 /**
- * Counts scanned serials and lots that the document's goods came with. Asks the user, once for the document, whether
- * scans check or add. A lot without a quantity counts as all that is left of it. On returns all are left to be added.
+ * Counts scanned serials and lots that the document's goods came with; a lot without a quantity counts as all that is
+ * left of it. Before the first one asks the user, once for the document, whether scans check or add; if he leaves, it
+ * is in `failedCodes`. Returns in `codesToAdd` what the caller has to add; on returns that is all.
  */
 export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
@@ -377,8 +388,9 @@ export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEn
 }
 
 /**
- * Counts scanned barcodes whose goods are expected, if the user has said that scans check them, and on returns always.
- * All others are left to be added or have failed. Asks the server what each code is.
+ * Counts scanned barcodes whose goods are expected, on returns or if the user has said that scans check them. For that
+ * asks the server what each code is. Returns the others in `codesToAdd`, for the caller to add, and those without an
+ * answer in `failedCodes`. Asks the user nothing.
  */
 export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
@@ -446,8 +458,8 @@ const isScannedByNumber = (context: DocumentContext, goods: string, expected: Ex
   quantityScannedByNumber(context, goods, expected).gt(0) && scannedQuantity(context, { goods }).eq(0);
 
 /**
- * Takes lines over from the order again that were left out of the document, because their goods have come after all.
- * Returns the outcome; undefined if none of them is missing.
+ * Transfers lines from the order again that were left out of the document, because their goods have come after all.
+ * Doesn't ask the user, and the caller shows a refusal. Undefined if none of them is missing.
  */
 async function restoreOrderLines(
   context: DocumentContext,
@@ -473,8 +485,9 @@ const mainUnitsPerLineUnit = (line: AnyDocumentLine): Big => {
 };
 
 /**
- * Returns for each line how much of the arrived quantity belongs to it. Lines in larger units get whole ones. What is
- * missing is taken from the last lines; what is too much goes to the dearest, not to a gift.
+ * Returns for each line how much of the arrived quantity belongs to it, in main units; changes no line. Lines in larger
+ * units get whole ones. What is missing is taken from the last lines; what is too much goes to the dearest, not to a
+ * gift.
  */
 function divideAmongLines({ lines }: ExpectedGoods, arrived: Big): Big[] {
   let remaining = arrived;
@@ -492,7 +505,8 @@ function divideAmongLines({ lines }: ExpectedGoods, arrived: Big): Big[] {
 }
 
 /**
- * Returns the arrived quantity; in a new document no more than was ordered, if the company's parameters forbid that.
+ * Returns the arrived quantity in main units. For a new document no more than was ordered, if the company's parameters
+ * forbid that. Writes nothing.
  */
 function quantityToWrite(context: DocumentContext, goods: string, expected: ExpectedGoods): Big {
   const arrived = arrivedQuantity(context, goods, expected);
@@ -506,8 +520,8 @@ function quantityToWrite(context: DocumentContext, goods: string, expected: Expe
 }
 
 /**
- * Returns one line's serials and lots with the scanned quantities. If a lot is on several lines, what is missing is
- * taken from the last ones.
+ * Returns one line's serials and lots with the quantities that were scanned, 0 for those that weren't. If a lot is on
+ * several lines, what is missing is taken from the last ones. Changes no line.
  */
 function scannedDetailsOf(
   context: DocumentContext,
@@ -531,9 +545,9 @@ function scannedDetailsOf(
 }
 
 /**
- * Changes the lines of these goods to the scanned quantity, and deletes lines of which nothing is left. Returns a text
- * for the user with what was written and what stays open in the order. Undefined if nothing has changed, or not all of
- * it could be written.
+ * Changes the lines of these goods on the server to the scanned quantity, and deletes lines of which nothing is left.
+ * Returns what was written and what stays open in the order, as a text that the caller shows. Undefined if nothing has
+ * changed, or not all could be written. Refusals are shown.
  */
 async function writeScannedQuantity(context: DocumentContext, goods: string): Promise<string | undefined> {
   const { session, app, deliveryCheck } = context;
@@ -585,9 +599,9 @@ async function writeScannedQuantity(context: DocumentContext, goods: string): Pr
 }
 
 /**
- * Warns before a save of each checked product of which more or less was scanned than the document has (on returns: only
- * more), and of products that nobody expected. The user can write the scanned quantity into the document there. [] if
- * nothing differs.
+ * Returns the warnings for the question before a save: each product of which more or less was scanned than the document
+ * has (on returns only more) and, if scans check, products that nobody expected. A button there writes the scanned
+ * quantity into the document. [] if nothing differs.
  */
 export function warnOfDeliveryDifferences(context: DocumentContext): readonly RuleAnswer[] {
   const { checks } = context.deliveryCheck.get() ?? {};
@@ -619,7 +633,10 @@ export function warnOfDeliveryDifferences(context: DocumentContext): readonly Ru
   return [...differences, ...(checks ? warnOfUnexpectedLines(context) : [])];
 }
 
-/** Warns of each product line that no order and no other document has brought in. Leaves out gifts. */
+/**
+ * Returns a warning for each product line that no order and no other document has brought in. Leaves out gifts. [] if
+ * there are none.
+ */
 function warnOfUnexpectedLines(context: DocumentContext): readonly RuleAnswer[] {
   const isBrought = (line: AnyDocumentLine) => isProductLine(line) && !hasRef(line._key_scf_promosyon);
   const lines = [...context.session.linesById()].filter(([, line]) => isBrought(line));

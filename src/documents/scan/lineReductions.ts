@@ -6,8 +6,8 @@ import type { LineChange, LineId } from '@/framework/session/editingSession';
 import { type LineDetail, lineDetails } from '@/framework/session/lineInfo';
 
 /**
- * Sets the quantities of a line's serials, lots or variants, and deletes the line if nothing is left on it. Those with
- * 0 are removed, unless `keepsEmpty`. Shows refusals.
+ * Sends quantities for a line's serials, lots or variants; others stay. Removes those with 0, unless `keepsEmpty`, and
+ * deletes the line without asking if nothing is left on it. Shows refusals.
  */
 export async function setDetailQuantities(
   context: DocumentContext,
@@ -36,8 +36,8 @@ export async function setDetailQuantities(
 }
 
 /**
- * Removes variants and lots below 0 from the lines changed since `before`, and lines on which nothing is left. Scanning
- * "-1" of one that isn't there would reduce the line's total.
+ * Removes variants and lots below 0 from the lines changed since `before`, and lines on which nothing is left, without
+ * asking: scanning "-1" of one that isn't there would reduce the line's total. Shows refusals.
  */
 export async function removeNegativeDetails(
   context: DocumentContext,
@@ -50,8 +50,8 @@ export async function removeNegativeDetails(
 }
 
 /**
- * Undoes what a scan has added to a line: its quantity or, if it has serials, lots or variants, those. What was there
- * before stays. Shows refusals.
+ * Undoes on the server what a scan has added to a line: its quantity or, if it has serials, lots or variants, those.
+ * What was there before stays; a line that the scan has added is deleted. Doesn't ask, and shows refusals.
  */
 export async function takeBackAddition(
   context: DocumentContext,

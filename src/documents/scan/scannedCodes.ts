@@ -57,8 +57,8 @@ export interface ScanResult {
 }
 
 /**
- * Finds the code that the server's error text is about. If several are named, the longest, as a short one can be part
- * of another.
+ * Finds the code that the server's error text is about, and returns it with that text. If several are named, the
+ * longest, as a short one can be part of another. Undefined if none is.
  */
 function findRefusedCode(rows: ScanEntry[], reason: string): RefusedCode | undefined {
   const named = rows.filter(({ no = '' }) => no.length > 2 && reason.includes(no));
@@ -83,15 +83,15 @@ export interface LineToAdd {
 }
 
 /**
- * Adds lines, and doesn't add them twice if an answer is lost. Refills `before` with the lines just before. The caller
- * shows a refusal.
+ * Adds lines to the open document, and doesn't add them twice if an answer is lost. Fills `before` with the lines as
+ * they were just before. The caller shows a refusal.
  */
 const addLinesOnce = (context: DocumentContext, lines: LineToAdd[], before?: Map<LineId, AnyDocumentLine>) =>
   callWithRetry(context, () => context.session.addLines(lines, before), context.session.wasCarriedOut);
 
 /**
- * Returns whether a product may be added: true unless it is passive and sold. Then the company's parameter decides:
- * allowed, asked, or refused after telling the user.
+ * Returns whether a product may be added: true unless it is passive and is being sold. Then the company's parameter
+ * decides: it is allowed, the user is asked, or it is refused after telling him.
  */
 async function confirmPassiveProduct(
   setup: DocumentSetup,
@@ -109,8 +109,8 @@ async function confirmPassiveProduct(
 }
 
 /**
- * Asks the server's questions whether products that belong to those just added are added, too, and adds them. They can
- * bring further questions. Shows refusals.
+ * Asks the user for each of the server's questions whether products that belong to those just added are added, too, and
+ * adds them. They can bring further questions, which are asked as well. Shows refusals. Does nothing without questions.
  */
 async function offerExtraMaterials(
   context: DocumentContext,
@@ -137,8 +137,8 @@ async function offerExtraMaterials(
 }
 
 /**
- * Returns the server's questions about what was just added. If its answer was lost, asks it which of the new lines'
- * products have extra materials.
+ * Returns the server's questions about what was just added, for the caller to ask; [] if there are none. If the answer
+ * with them was lost, reads from the server which of the new lines' products have extra materials.
  */
 async function questionsAfterAdding(
   { app, session }: DocumentContext,
@@ -165,8 +165,8 @@ async function questionsAfterAdding(
 const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
 
 /**
- * For codes that are an order's number: asks the user whether to add the order's lines, and adds them. Returns the
- * questions about extra materials that follow.
+ * For codes that are an order's number: asks the user whether to add the order's lines, and adds them at the order's
+ * exchange rates. Shows refusals. Returns the questions about extra materials that follow, which the caller asks.
  */
 async function offerScannedOrders(
   context: DocumentContext,
@@ -193,9 +193,9 @@ async function offerScannedOrders(
 }
 
 /**
- * Lets the user enter a quantity for each variant of the scanned product, and adds them as a line of their own. Then
- * takes back what the scan itself has added, also if he entered nothing. What he enters is stored with the draft
- * meanwhile.
+ * Opens a screen where the user enters a quantity for each variant of the scanned product, waits, and adds them as a
+ * line of their own. Then takes back what the scan itself has added, also if he has entered nothing. Meanwhile the
+ * document's draft contains what he enters. `before`: quantities to begin with.
  */
 async function enterVariantQuantities(
   context: DocumentContext,
@@ -254,8 +254,8 @@ async function enterVariantQuantities(
 }
 
 /**
- * Opens the variants' quantities again that were being entered when the app was closed. Does nothing if their line is
- * gone.
+ * Opens the screen for variants' quantities again that was open when the app was closed, with what was entered, and
+ * adds them as a line. Does nothing if the scanned line is gone.
  */
 export async function resumeVariantEntry(
   context: DocumentContext,
@@ -272,8 +272,9 @@ export async function resumeVariantEntry(
 }
 
 /**
- * Lets the user enter how much of the scanned product is taken from each warehouse, and adds a line for each. Then
- * takes back what the scan itself has added.
+ * Opens a screen where the user enters how much of the scanned product is taken from each warehouse, waits, and adds a
+ * line for each. Refused ones are shown again. Then takes back what the scan itself has added, also if he has entered
+ * nothing.
  */
 async function enterQuantitiesByWarehouse(
   context: DocumentContext,
@@ -325,8 +326,9 @@ export const isPlainProduct = (line: AnyDocumentLine): boolean => {
 };
 
 /**
- * Asks whether to create a product for an unknown barcode and opens its form. Once that is saved, scans the code again.
- * Does nothing for other codes, for several, and without the right.
+ * Asks whether to create a product for an unknown barcode, and opens its form. Once that is saved, scans the code
+ * again; if the user leaves it, does nothing more. Doesn't ask for serials and lots, for several codes, or without the
+ * right to add products.
  */
 async function offerNewProduct(
   context: DocumentContext,
@@ -375,8 +377,8 @@ const quantityText = ({ amount = '', unit }: ScanLogText): string =>
   `${formatNumber(amount.replace('-', ''))} ${unit}`;
 
 /**
- * Shows a message with the product and quantity that were added or removed, or the number of lines if there are
- * several. With no `added` lines says that it wasn't added.
+ * Shows a message with the product and quantity that were added or removed, "Eklendi: 2 Koli Süt", or only the number
+ * of lines if there are several. If `added` is [], says that it wasn't added.
  */
 function showWhatWasAdded(
   app: AppServices,
@@ -421,9 +423,9 @@ export interface ScanOptions {
 }
 
 /**
- * Adds scanned codes to the document, or counts them if they check expected goods. Then asks whatever follows from
+ * Adds scanned codes to the open document, or counts them if they check expected goods. Then asks whatever follows from
  * them, one question after the other: passive product, variants, warehouses, extra materials. Shows what was added and
- * most errors; the caller writes the log and keeps refused codes.
+ * most errors; the caller writes the scan log and keeps refused codes.
  */
 export async function addScannedCodes(
   documentContext: DocumentContext,
@@ -455,7 +457,8 @@ export async function addScannedCodes(
 }
 
 /**
- * Counts the codes that check expected goods. Undefined if these can't: they belong to one line, or are of another kind.
+ * Counts the codes that check expected goods, and returns those that the caller has to add. Undefined if none of them
+ * can check anything: they belong to one line, or are of a kind that never does.
  */
 async function checkExpectedGoods(
   context: DocumentContext,
@@ -469,8 +472,8 @@ async function checkExpectedGoods(
 }
 
 /**
- * Sends codes to be added, and asks whatever follows from them. Returns 'checksGoods', after taking them back, if the
- * user says that they were meant to check expected goods.
+ * Sends codes to be added, asks the user whatever follows from them, and shows what was added. Returns 'checksGoods',
+ * after taking them back, if he says that they were meant to check expected goods.
  */
 async function sendScannedCodes(
   context: DocumentContext,
@@ -550,8 +553,9 @@ async function sendScannedCodes(
 }
 
 /**
- * For codes that have changed no line's quantity: shows which lines were deleted with their last piece, or which serials
- * and lots were added to lines. Undefined if nothing has changed at all.
+ * For codes that have changed no line's quantity: shows which lines were deleted with their last piece, or which
+ * serials and lots were added to lines, and returns that for the scan log. Undefined, without a message, if nothing has
+ * changed at all.
  */
 function showRemovalOrSerials(
   context: DocumentContext,
@@ -579,8 +583,9 @@ function showRemovalOrSerials(
 }
 
 /**
- * Asks what is still open about products that were just added: whether a passive one may be sold, how much of each
- * variant and, if the user wants that, from which warehouse. Takes back those that he refuses, and returns the others.
+ * Asks the user what is still open about products that were just added: whether a passive one may be sold, how much of
+ * each variant and, if `options` want that, from which warehouse. Takes back passive ones that he or the company
+ * refuses, and returns the others.
  */
 async function completeProducts(
   context: DocumentContext,
@@ -618,8 +623,8 @@ async function completeProducts(
 }
 
 /**
- * Adds lines, asks about extra materials that belong to them, and adds those, too. Returns all added lines; [] after
- * showing a refusal.
+ * Adds lines to the open document, asks the user about extra materials that belong to them, and adds those, too.
+ * Returns all lines that were added or have grown; [] after showing a refusal. The document isn't saved by that.
  */
 export async function addLinesWithMaterials(
   context: DocumentContext,
@@ -636,8 +641,8 @@ export async function addLinesWithMaterials(
 }
 
 /**
- * Returns the line for a product or service that was picked in a list, with quantity, unit and discount that were
- * chosen there. Quantity 1 if none was.
+ * Returns the line for a product or service that was picked in a list, with the quantity, unit and discount that were
+ * chosen there. Quantity 1 and the main unit if none was. Adds nothing.
  */
 const lineOfPickedRow = (row: Row): LineToAdd => ({
   miktar: String(row.selectedMiktar ?? 1),
@@ -649,8 +654,9 @@ const lineOfPickedRow = (row: Row): LineToAdd => ({
 });
 
 /**
- * Adds products and services that were picked in a list, after asking about passive ones. Returns the last added line;
- * undefined if there is none. `letUserCheckLine` is only called if one line was added.
+ * Adds products and services that were picked in a list to the open document, after asking about passive ones. Returns
+ * the last added line; undefined if there is none. `letUserCheckLine` is only called if one line was added; if it
+ * returns false, that line is taken back.
  */
 export async function addPickedRows(
   context: DocumentContext,

@@ -40,6 +40,7 @@ const distinctValues = (values: (FeatureValue | undefined)[]): FeatureValue[] =>
 
 /**
  * Arranges variants in a grid: a column for each value of the first feature, a row for each combination of the others.
+ * A product with only one feature has one row. No columns and rows without variants.
  */
 export function createVariantGrid(variants: ProductVariant[]): VariantGrid {
   const columns = distinctValues(variants.map(variant => featureValueOf(variant, 1)));
@@ -71,8 +72,8 @@ export type CellQuantities = Record<string, string>;
 export const cellId = (row: GridRow, column: FeatureValue) => `${row.id}|${keyText(column._key)}`;
 
 /**
- * Returns the quantities after the user has entered a number of packs for a row: each variant gets its share of a pack,
- * in place of what was entered. Only whole packs count; without a number the row is emptied.
+ * Returns new quantities after the user has entered a number of packs for a row: each variant gets what so many packs
+ * contain of it, in place of what was entered there. 2.5 packs count as 2; without a number the row is emptied.
  */
 export function withPacksInRow(
   grid: VariantGrid,
@@ -89,7 +90,7 @@ export function withPacksInRow(
   return next;
 }
 
-/** Returns the sum of these rows and columns; "" for 0. */
+/** Returns the sum of the quantities in these rows and columns as text; "" for 0. */
 export const sumOfCells = (cells: CellQuantities, rows: GridRow[], columns: FeatureValue[]): string => {
   const sum = rows
     .flatMap(row => columns.map(column => toBigOrZero(cells[cellId(row, column)])))
@@ -98,8 +99,8 @@ export const sumOfCells = (cells: CellQuantities, rows: GridRow[], columns: Feat
 };
 
 /**
- * Returns an entry for the server for each cell with a quantity, row by row. `fiyat1`: price of a unit, if the document
- * has one.
+ * Returns an entry for the server for each cell with a quantity, row by row; [] if none has one. Sends nothing.
+ * `fiyat1`: price of a unit, left out if it is undefined. `commonFields` are added to each entry.
  */
 export function createVariantEntries(
   grid: VariantGrid,

@@ -69,8 +69,8 @@ export const PriceGroupList = defineList<PriceGroupRow>({
 });
 
 /**
- * Returns the list of discounts or costs that documents can have below their lines. Whoever may see them can try to
- * delete them: the server decides.
+ * Defines the list of the discounts or costs that documents can have below their lines. A tap does nothing. Everybody
+ * who sees the list can try to delete one, after a question: the server decides.
  */
 const footerCardList = (
   code: string,

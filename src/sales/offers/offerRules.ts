@@ -5,7 +5,7 @@ import { type Conversion, saleKindQuestion } from '@/framework/records/documentC
 
 /**
  * Returns why an offer can't become an order or an invoice, as a text for the user: it isn't accepted, some of it was
- * ordered, or all of it was invoiced. Undefined if it can.
+ * ordered, or all of it was invoiced. Undefined if it can. Shows nothing.
  */
 function conversionRefusal(row: OfferRow): string | undefined {
   if (row.onay !== ACCEPTED) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';
@@ -18,8 +18,8 @@ function conversionRefusal(row: OfferRow): string | undefined {
 const ORDER_KIND_BY_OFFER_KIND: Record<string, string> = { 1: '2', 2: '1' };
 
 /**
- * Describes how offers are turned into another type of document. `kindFor` returns the new document's `turu`, or a
- * question.
+ * Returns how an offer becomes another type of document; makes none itself. Only accepted offers can of which nothing
+ * was ordered. `kindFor` returns the new document's `turu`, or a question for the user.
  */
 const createConversion = (into: SifType, kindFor: Conversion<OfferRow>['kindFor']): Conversion<OfferRow> => ({
   from: 'TEK',
