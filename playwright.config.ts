@@ -1,20 +1,20 @@
 import { defineConfig } from '@playwright/test';
 import { browsers } from './scripts/tools.mjs';
 
-// The demo server stands in the same country as the browser: after nine in the evening, UTC is a day behind.
+// The demo server has to be in the browser's time zone: for three hours after midnight, UTC still has the day before.
 process.env.TZ = 'Europe/Istanbul';
 
 const found = browsers();
-/** A page lives for seconds here: the time in which its code is made quicker never comes back. */
+/** Without optimisation: a page is open for seconds here, which is too short for optimised code to pay off. */
 const args = ['--js-flags=--no-opt,--no-maglev'];
 
-/** Roads through the built app, each worker with a demo server of its own (see e2e/app.ts). */
+/** Browser tests of the built app. Each worker has a demo server of its own: see e2e/app.ts. */
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
-  // More than the machine has cores: the longest tests wait most of their time.
+  // More than the machine has cores, as the longest tests mostly wait.
   workers: '125%',
-  // No measure of the app: on a busy machine the longest roads take more than a minute.
+  // On a busy machine the longest tests take more than a minute.
   timeout: 120_000,
   reporter: 'list',
   globalSetup: './e2e/serve.ts',
@@ -28,7 +28,7 @@ export default defineConfig({
   },
   projects: [
     { name: 'quick', grepInvert: /@pdf/, use: { launchOptions: { executablePath: found?.quick, args } } },
-    // Shows a PDF within the page.
+    // Tests with the tag @pdf need a complete browser, which shows a PDF within the page.
     {
       name: 'whole',
       grep: /@pdf/,

@@ -1,18 +1,22 @@
 /**
  * What every browser test imports: `test`, which gives it the running app and a demo server of its own, and `expect`.
  *
- *   test('a brand is stored', async ({ app }) => {
+ *   test('a brand is stored once though the answer was lost', async ({ app }) => {
  *     const { page, server } = app;
- *     await app.login();                                                   // as the user "demo", up to the main menu
- *     await app.openScreen('Scf2191', { mod: 'New' });                      // or through the menu: see commonSteps.ts
+ *     await app.login();                                  // as the user "demo", up to the main menu
+ *     await app.openScreen('Scf2191', { mod: 'New' });    // or through the menu: see commonSteps.ts
+ *     await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('YENI');
  *     await page.getByLabel('Marka', { exact: true }).fill('Yeni');
- *     server.set({ fault: { method: 'scf_marka_ekle', kind: 'cut' } });     // the next such call is stored, but not answered
+ *     // The next call of this method is carried out, but not answered.
+ *     server.set({ fault: { method: 'scf_marka_ekle', kind: 'cut' } });
  *     await app.press('Kaydet', 'Tamam');
+ *     await expect(page.getByText(/ama kayıt yapılmış/)).toBeVisible();
  *     expect(server.calls('scf_marka_ekle')).toHaveLength(1);
  *   });
  *
- * `server.hold('scf_marka_ekle')` delays the answers to such calls until the function that it returns is called.
- * `server.answerCall(method, args)` calls the server past the app, as a colleague would. More: demo-server/serverSettings.ts.
+ * `const release = server.hold('scf_marka_ekle')` delays the answers to such calls until `release()`.
+ * `server.answerCall(method, args)` calls the server past the app, as a colleague's device would.
+ * All that the demo server can do: demo-server/serverSettings.ts.
  */
 import { test as base, type CDPSession, expect, type Page } from '@playwright/test';
 import { startServer } from '../demo-server/server.ts';
@@ -23,8 +27,8 @@ export type DemoServer = Awaited<ReturnType<typeof startServer>>;
 const MINUTE = 60_000;
 
 /**
- * Before each test the demo company is as on its first day and no fault is set. After the test, uncaught errors of the page make
- * it fail. `app` isn't opened yet: begin with `app.login()` or `app.page.goto('/')`.
+ * Before each test the demo company is as on its first day and no fault is set. After the test, uncaught errors of the
+ * page make it fail. `app` isn't opened yet: begin with `app.login()` or `app.page.goto('/')`.
  */
 export const test = base.extend<{ app: App }, { server: DemoServer }>({
   server: [
@@ -51,8 +55,9 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
 });
 
 /**
- * Runs in the page. Makes each key event tell when the key was pressed, also where a test has replaced the clock: Playwright's clock
- * would tell when the event arrived, and on a busy machine a scanner would then look like a person who types.
+ * Runs in the page. Makes each key event tell when the key was pressed, also where a test has replaced the clock:
+ * Playwright's clock would tell when the event arrived, and on a busy machine a scanner would then look like a person
+ * who types.
  */
 function keepKeyTimestamps() {
   const now = performance.now.bind(performance);
@@ -68,8 +73,9 @@ function keepKeyTimestamps() {
 }
 
 /**
- * Waits until the screen or dialog in front takes touches: a new one takes none in its first moments. Call it before touching a
- * point of the page (`page.mouse`, `page.touchscreen`) or scanning; `click()` and `tap()` of a locator wait by themselves.
+ * Waits until the screen or dialog in front takes touches: a new one takes none in its first moments. Call it before
+ * touching a point of the page (`page.mouse`, `page.touchscreen`) or scanning; `click()` and `tap()` of a locator wait
+ * by themselves.
  */
 export const waitUntilTouchable = (page: Page) =>
   page.waitForFunction(() =>
@@ -80,7 +86,9 @@ export const waitUntilTouchable = (page: Page) =>
 export class App {
   readonly page: Page;
   readonly server: DemoServer;
-  /** Uncaught errors of the page. The test fails if any are left at its end: one that provokes errors empties the list. */
+  /**
+   * Uncaught errors of the page. The test fails if any are left at its end: one that provokes errors empties the list.
+   */
   readonly pageErrors: string[] = [];
   /** The name of the company that `login` chooses. Undefined: the one that the app proposes. */
   company?: string;
@@ -101,8 +109,9 @@ export class App {
   }
 
   /**
-   * Loads the page, logs in, accepts the proposed company and fiscal period, and waits for the main menu. A second call starts the
-   * app anew, as after it was killed. Users: "demo" may do everything; others ("satis", "depo", "garson" …) have fewer rights.
+   * Loads the page, logs in, accepts the proposed company and fiscal period, and waits for the main menu. A second call
+   * starts the app anew, as after it was killed. Users: "demo" may do everything; others ("satis", "depo", "garson" …)
+   * have fewer rights.
    */
   async login(user = 'demo'): Promise<void> {
     await this.page.goto('/');
@@ -127,8 +136,9 @@ export class App {
   }
 
   /**
-   * Sets the time of app and server, such as "2026-12-31 23:50" (Turkish time). Called before `login`, it replaces the page's clock,
-   * which then goes on by itself. Later calls only go forward: the page sleeps until a minute before, then that minute passes.
+   * Sets the time of app and server, such as "2026-12-31 23:50" (Turkish time). Called before `login`, it replaces the
+   * page's clock, which then goes on by itself. Later calls only go forward: the page sleeps until a minute before,
+   * then that minute passes.
    */
   async setTime(moment: string): Promise<void> {
     const time = Date.parse(`${moment.replace(' ', 'T')}:00+03:00`);
@@ -142,13 +152,19 @@ export class App {
     this.isClockInstalled = true;
   }
 
-  /** Clicks these buttons one after the other, by their full names. Of several visible ones with the same name, the last. */
+  /**
+   * Clicks these buttons one after the other, by their full names. Of several visible ones with the same name, the
+   * last.
+   */
   async press(...names: (string | RegExp)[]): Promise<void> {
     for (const name of names)
       await this.page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
   }
 
-  /** Types these barcodes as a hand scanner does, a millisecond for each key, each followed by Return. Types wherever the focus is. */
+  /**
+   * Types these barcodes as a hand scanner does, a millisecond for each key, each followed by Return. Types wherever
+   * the focus is.
+   */
   async scan(...codes: string[]): Promise<void> {
     for (const code of codes) await this.scanCode(code);
   }
@@ -169,7 +185,10 @@ export class App {
     );
   }
 
-  /** Opens a screen by its code, such as 'Scf2220', without the menu. Waits until it takes touches, not until it has its rows. */
+  /**
+   * Opens a screen by its code, such as 'Scf2220', without the menu. Waits until it takes touches, not until it has its
+   * rows.
+   */
   async openScreen(screen: string, props: object = {}): Promise<void> {
     await this.page.evaluate(([name, given]) => (globalThis as any).openScreen(name, given), [
       screen,

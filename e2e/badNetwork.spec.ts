@@ -235,8 +235,9 @@ for (const task of TASKS)
     });
 
 /**
- * Does one step while its call fails in this way. Checks that the user is told, that nothing typed is lost, and that the app never says
- * "saved" when it isn't. Then repeats the step as a user would, until it is done. The last step must store the record exactly once.
+ * Does one step while its call fails in this way. Checks that the user is told, that nothing typed is lost, and that
+ * the app never says "saved" when it isn't. Then repeats the step as a user would, until it is done. The last step must
+ * store the record exactly once.
  */
 async function checkStep(app: App, task: Task, at: number, fault: Partial<Fault> | 'taken', silent: boolean) {
   const { page, server } = app;

@@ -1,11 +1,13 @@
 import { type App, expect, test } from './app.ts';
 
 /**
- * Steps that several browser tests share: opening lists and documents, filling in fields, waiting for drafts. All begin where their
- * comment says, and fail like any locator if the app isn't there.
+ * Steps that several browser tests share: opening lists and documents, filling in fields, waiting for drafts. All begin
+ * where their comment says, and fail like any locator if the app isn't there.
  */
 
-/** Returns the barcodes of the demo company's first products: `productBarcodes(2)` gives those of KRT-001 and KRT-002. */
+/**
+ * Returns the barcodes of the demo company's first products: `productBarcodes(2)` gives those of KRT-001 and KRT-002.
+ */
 export const productBarcodes = (count: number) =>
   Array.from({ length: count }, (_, i) => {
     const digits = `2000042${String(i + 1).padStart(5, '0')}`;
@@ -21,8 +23,8 @@ export async function openNewInvoice(app: App, kind?: string) {
 }
 
 /**
- * Does something, such as typing into a field, and waits until the app has stored the draft of it on the device, or deleted one.
- * Fails if no draft changes.
+ * Does something, such as typing into a field, and waits until the app has stored the draft of it on the device, or
+ * deleted one. Fails if no draft changes.
  */
 export async function waitForDraftAfter({ page }: App, action: () => Promise<unknown>) {
   const draftHeaders = () =>
@@ -42,19 +44,31 @@ export async function waitForDraftAfter({ page }: App, action: () => Promise<unk
   } while ((await draftHeaders()) !== last);
 }
 
-/** Clicks these entries of the main menu one after the other. Use it where the page is reloaded: screens opened by `openScreen` don't come back. */
+/**
+ * Clicks these entries of the main menu one after the other. Use it where the page is reloaded: screens opened by
+ * `openScreen` don't come back.
+ */
 export async function openFromMenu({ page }: App, ...captions: string[]) {
   for (const caption of captions) await page.getByText(caption, { exact: true }).click();
 }
 
-/** Runs in the page, by `page.addInitScript(…)`: the app then starts as if the browser had discarded its tab to save memory. */
+/**
+ * Runs in the page, by `page.addInitScript(…)`: the app then starts as if the browser had discarded its tab to save
+ * memory.
+ */
 export const pretendTabWasDiscarded = () => Object.defineProperty(document, 'wasDiscarded', { value: true });
 
-/** Waits until the page has drawn what has arrived. For tests in which a late answer must change nothing: they have nothing to wait for. */
+/**
+ * Waits until the page has drawn what has arrived. For tests in which a late answer must change nothing: they have
+ * nothing to wait for.
+ */
 export const waitForRender = ({ page }: App) =>
   page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))));
 
-/** Swipes a list's row aside, which uncovers the buttons at its right or left end. `name` is the row's test id, such as '120.003'. */
+/**
+ * Swipes a list's row aside, which uncovers the buttons at its right or left end. `name` is the row's test id, such as
+ * '120.003'.
+ */
 export async function swipeRow({ page }: App, name: string, buttonsAt: 'right' | 'left') {
   const row = page.getByTestId(name).last();
   await row.click({ trial: true });
@@ -66,7 +80,9 @@ export async function swipeRow({ page }: App, name: string, buttonsAt: 'right' |
   await page.mouse.up();
 }
 
-/** Opens a new invoice from the list of invoices. `kind` is its name in the menu, such as 'Toptan Satış' or 'Mal Alım'. */
+/**
+ * Opens a new invoice from the list of invoices. `kind` is its name in the menu, such as 'Toptan Satış' or 'Mal Alım'.
+ */
 export async function addInvoiceFromList({ page }: App, kind = 'Toptan Satış') {
   await page.getByTestId('action-button').click();
   const entry = page.getByText(`] ${kind}`, { exact: false }).first();
@@ -101,7 +117,10 @@ export async function chooseAccount({ page }: App, code: string, name: string) {
   await expect(page.getByText(name, { exact: true })).toBeVisible();
 }
 
-/** Types barcodes into the barcode field of the open document's lines. Doesn't wait until they are lines. See also `app.scan`. */
+/**
+ * Types barcodes into the barcode field of the open document's lines. Doesn't wait until they are lines. See also
+ * `app.scan`.
+ */
 export async function enterBarcodes({ page }: App, barcodes: string[]) {
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   for (const code of barcodes) {
@@ -120,7 +139,9 @@ export async function openDocumentList({ page }: App, title: string) {
   await page.getByText(title, { exact: true }).click();
 }
 
-/** Opens the menu of a document's row in its list and clicks an entry. `number` is the document's, such as 'TK000004'. */
+/**
+ * Opens the menu of a document's row in its list and clicks an entry. `number` is the document's, such as 'TK000004'.
+ */
 export const chooseRowMenuEntry = async ({ page }: App, number: string, entry: string) => {
   await page.getByText(`Fiş: ${number}`).filter({ visible: true }).first().click({ button: 'right' });
   await page.getByTestId(entry).click();
@@ -142,8 +163,9 @@ export async function saveDocument({ page }: App): Promise<string> {
 }
 
 /**
- * Creates photos as large as a camera's, under these file names. Returns their paths, for `setFiles`. They are full of noise, as
- * anything else would be compressed to a few kB, and are files, as Playwright takes seconds to hand over such contents.
+ * Creates photos as large as a camera's, under these file names. Returns their paths, for `setFiles`. They are full of
+ * noise, as anything else would be compressed to a few kB, and are files, as Playwright takes seconds to hand over such
+ * contents.
  */
 export async function createCameraPhotos({ page }: App, ...names: string[]): Promise<string[]> {
   const photo = page.waitForEvent('download');

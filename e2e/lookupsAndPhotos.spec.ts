@@ -181,7 +181,8 @@ test('photos of a record are added once though the answer was lost, reordered an
   });
   expect(ground).toEqual([255, 255, 255, 255]);
 
-  // The photo is deleted, but the answer is lost. The app must not say that it failed: the user would delete the next photo.
+  // The photo is deleted, but the answer is lost. The app must not say that it failed: the user would delete the next
+  // photo.
   server.set({ fault: { method: 'sis_kayit_fotografi_sil', kind: 'cut' } });
   await remove(2);
   await expect(photo(2)).toBeHidden();

@@ -3,7 +3,10 @@ import { waitForDraftAfter } from './commonSteps.ts';
 
 const QUESTION = '2026 dönemi bitti. 2027 dönemine geçilsin mi?';
 
-/** Logs in at this time, when only the fiscal period of 2026 exists, and ticks "Firma - Dönem Hatırla" (remember company and period). */
+/**
+ * Logs in at this time, when only the fiscal period of 2026 exists, and ticks "Firma - Dönem Hatırla" (remember company
+ * and period).
+ */
 async function loginIn2026(app: App, moment: string) {
   await app.setTime(moment);
   app.server.set({ resetData: true });
@@ -157,8 +160,8 @@ test('an empty form left open overnight is dated on the day when it is filled in
 });
 
 /**
- * From now on the server answers this as the hotel's own date, which changes only when the night has been booked. Set `day` of the
- * returned object to change it. Undefined: the call gets no answer.
+ * From now on the server answers this as the hotel's own date, which changes only when the night has been booked. Set
+ * `day` of the returned object to change it. Undefined: the call gets no answer.
  */
 function replaceHotelDay({ page }: App, day?: string) {
   const now = { day };

@@ -1,6 +1,6 @@
 /**
- * A simulated user for random tests: types key by key, makes typing errors and corrects them, while the server's answers become
- * slow or the login is lost. See randomUser.spec.ts.
+ * A simulated user for random tests: types key by key, makes typing errors and corrects them, while the server's
+ * answers become slow or the login is lost. See randomUser.spec.ts.
  */
 import { createRandom, type Random } from '../demo-server/random.ts';
 import { type App, type Page, expect as playwrightExpect, test, waitUntilTouchable } from './app.ts';
@@ -10,7 +10,9 @@ type Row = Record<string, any>;
 /** How many milliseconds the server's answers may take. */
 const ANSWER_TIMES = [0, 500, 2000];
 
-/** Works in the app as a person does. All random numbers come from `random`, so that the same seed does the same again. */
+/**
+ * Works in the app as a person does. All random numbers come from `random`, so that the same seed does the same again.
+ */
 export class RandomUser {
   readonly page: Page;
   /** What was done, with seconds. Printed if the test fails. */
@@ -107,8 +109,8 @@ export class RandomUser {
 }
 
 /**
- * Adds a test for each seed, in which `task` is done by a random user. Usually these are `defaultSeeds`, which have found faults
- * before. DAYS=50 tries 50 seeds instead, DAY=7 begins with seed 7.
+ * Adds a test for each seed, in which `task` is done by a random user. Usually these are `defaultSeeds`, which have
+ * found faults before. DAYS=50 tries 50 seeds instead, DAY=7 begins with seed 7.
  */
 export function testRandomTasks(
   name: string,
@@ -130,5 +132,8 @@ export function testRandomTasks(
     });
 }
 
-/** Playwright's `expect`, but waits for up to a minute: after a lost login the app repeats all calls of a document, which takes long if answers are slow. */
+/**
+ * Playwright's `expect`, but waits for up to a minute: after a lost login the app repeats all calls of a document,
+ * which takes long if answers are slow.
+ */
 export const expect = playwrightExpect.configure({ timeout: 60_000 });

@@ -1,7 +1,8 @@
 /**
- * Opens any screen of the app with a fitting record of the demo company: in a browser (screens.spec.ts) and on a simulated phone
- * (scripts/phone). How follows from the screen's definition: a list as from the menu, a form with the first row of its list, a
- * line form from the form that uses it. Where that isn't enough, the area's examples.ts says how.
+ * Opens any screen of the app with a fitting record of the demo company: in a browser (screens.spec.ts) and on a
+ * simulated phone (scripts/phone). How follows from the screen's definition: a list as from the menu, a form with the
+ * first row of its list, a line form from the form that uses it. Where that isn't enough, the area's examples.ts says
+ * how.
  */
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -121,8 +122,8 @@ export abstract class ScreenOpener {
   }
 
   /**
-   * Opens a screen with the props and steps that it needs, and waits until it is settled. `isNew` opens a form for a new record, not
-   * with its list's first row. Throws if no row or way is found.
+   * Opens a screen with the props and steps that it needs, and waits until it is settled. `isNew` opens a form for a
+   * new record, not with its list's first row. Throws if no row or way is found.
    */
   async open(name: string, isNew = false): Promise<void> {
     const { kind, api } = this.screenInfo[name] ?? { kind: 'other' };

@@ -1,6 +1,7 @@
 /**
- * Opens every screen of the app once, on the demo company, and checks that it comes up with rows or fields, without errors, and
- * accessible. New screens are included by themselves. If one can't be opened so, its area's examples.ts has to say how.
+ * Opens every screen of the app once, on the demo company, and checks that it comes up with rows or fields, without
+ * errors, and accessible. New screens are included by themselves. If one can't be opened so, its area's examples.ts has
+ * to say how.
  */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';

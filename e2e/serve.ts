@@ -23,7 +23,10 @@ const HEADERS = new Map(
 /** Paths of built files: their names change with their contents, so browsers may keep them. */
 const BUILT = /^\/(_expo|assets)\//;
 
-/** Serves a browser build as docs/nginx.conf tells a web server to. `port` 0 takes a free one. Throws if there is no build. */
+/**
+ * Serves a browser build as docs/nginx.conf tells a web server to. `port` 0 takes a free one. Throws if there is no
+ * build.
+ */
 export function serveFolder(dist: string, port = 0, compressed = false): Promise<Server> {
   if (!existsSync(join(dist, 'index.html'))) throw new Error('No browser build: run "npm run build" first.');
   const packed = new Map<string, Buffer>();
@@ -46,7 +49,10 @@ export function serveFolder(dist: string, port = 0, compressed = false): Promise
   return new Promise(resolve => server.listen(port, '127.0.0.1', () => resolve(server)));
 }
 
-/** Builds the app and serves it on port 8099. DIST=folder uses that build instead; E2E_PORT=8151 another port, to run tests twice at a time. */
+/**
+ * Builds the app and serves it on port 8099. DIST=folder uses that build instead; E2E_PORT=8151 another port, to run
+ * tests twice at a time.
+ */
 export default async function serve(): Promise<() => void> {
   const dist = process.env.DIST ?? (await buildForTests());
   const server = await serveFolder(dist, Number(process.env.E2E_PORT ?? 8099));

@@ -1,7 +1,7 @@
 /**
- * `npm run bench` measures how fast the app is: start, lists, forms, documents, memory. Each figure is compared with a baseline that is
- * measured in the same run, as machines differ. Nothing fails here: read the table at the end. `npm run bench -- list document`
- * measures only these sections, KEEP=1 uses the builds of the last run.
+ * `npm run bench` measures how fast the app is: start, lists, forms, documents, memory. Each figure is compared with a
+ * baseline that is measured in the same run, as machines differ. Nothing fails here: read the table at the end. `npm
+ * run bench -- list document` measures only these sections, KEEP=1 uses the builds of the last run.
  */
 import { type Browser, chromium, type Page } from '@playwright/test';
 import { startServer } from '../demo-server/server.ts';
@@ -58,7 +58,9 @@ const addresses: Record<string, string> = {};
 /** `bypassCSP`: the app's content policy forbids the code that measures. */
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, locale: 'tr-TR', bypassCSP: true };
 
-/** Opens a new page for a build ('app', 'more' or 'empty'), with the functions of bench/inPage.ts. Doesn't load it yet. */
+/**
+ * Opens a new page for a build ('app', 'more' or 'empty'), with the functions of bench/inPage.ts. Doesn't load it yet.
+ */
 async function openPage(build: string): Promise<Page> {
   const context = await browser.newContext({ ...PHONE, baseURL: addresses[build] });
   const page = await context.newPage();
@@ -233,7 +235,10 @@ const sections: Record<string, () => Promise<void>> = {
     });
   },
 
-  /** Memory must not grow with each opened screen: a waiter opens a thousand a day. Includes the code that the engine has compiled. */
+  /**
+   * Memory must not grow with each opened screen: a waiter opens a thousand a day. Includes the code that the engine
+   * has compiled.
+   */
   async memory() {
     await withLogin(async ({ page }) => {
       const session = await page.context().newCDPSession(page);
@@ -297,8 +302,8 @@ const sections: Record<string, () => Promise<void>> = {
       const all = productBarcodes(700).slice(140);
       const place = (at: number) => `[aria-label^="${at}. "]:not([aria-label$=": İşlemler"])`;
       /**
-       * Scans a barcode and returns the milliseconds from the server's answer to the new line on the screen. Not from the scan: the
-       * answer of the 501st line is 1 MB, which Playwright copies first.
+       * Scans a barcode and returns the milliseconds from the server's answer to the new line on the screen. Not from
+       * the scan: the answer of the 501st line is 1 MB, which Playwright copies first.
        */
       const toLine = async (at: number) => {
         await page.getByTestId('barkod-input').fill(all[at - 1]!);

@@ -1,5 +1,5 @@
-// Part of `npm run lint`. Refuses imports from a higher layer or from another area, so that each area can be read, changed and loaded
-// on its own.
+// Part of `npm run lint`. Refuses imports from a higher layer or from another area, so that each area can be read,
+// changed and loaded on its own.
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative } from 'node:path';
 

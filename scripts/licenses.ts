@@ -1,11 +1,14 @@
-// `node scripts/licenses.ts dist` writes dist/licenses.txt: the licence texts of all packages in the last build, each text once.
+// `node scripts/licenses.ts dist` writes dist/licenses.txt: the licence texts of all packages in the last build, each
+// text once.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { root } from './tools.mjs';
 
 const packages: string[] = JSON.parse(readFileSync(join(root, 'build', 'packages.json'), 'utf8'));
 const library = join(root, 'node_modules');
-/** Packages that contain code of another project, which their own licence file doesn't mention. Its licence is added. */
+/**
+ * Packages that contain code of another project, which their own licence file doesn't mention. Its licence is added.
+ */
 const BUNDLED_PARTS: Record<string, string> = { 'zxing-wasm': 'ZXing-C++ (github.com/zxing-cpp/zxing-cpp)' };
 
 /** Returns the texts of the licence files in a package's folder. */

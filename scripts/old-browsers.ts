@@ -8,7 +8,10 @@ import { polyfills } from '../src/platform/polyfills.ts';
 /** The last versions for Windows 7 and 8, and for phones that stay with iOS 15. */
 const OLDEST_VERSIONS: Record<string, number> = { chrome: 109, edge: 109, firefox: 115, safari: 15 };
 
-/** Missing features that do no harm: the libraries check for them first, or never use them. Look that up before adding one. */
+/**
+ * Missing features that do no harm: the libraries check for them first, or never use them. Look that up before adding
+ * one.
+ */
 const NOT_REPORTED = [
   'Crypto.randomUUID',
   'Document.wasDiscarded',
@@ -59,7 +62,10 @@ const METHODS = { Array, String, Map, Set, Promise, RegExp };
 const ownValue = (table: any, name: string) =>
   table && Object.hasOwn(table, name) ? table[name] : undefined;
 
-/** Returns whether one of the oldest browsers lacks a feature, given its entry in the compatibility data. False without an entry. */
+/**
+ * Returns whether one of the oldest browsers lacks a feature, given its entry in the compatibility data. False without
+ * an entry.
+ */
 function isMissing(entry: any): boolean {
   const support = entry?.__compat?.support;
   return (

@@ -1,6 +1,6 @@
 /**
- * `npm run phone` checks the phone apps without a phone: versions of native packages, the generated Android and iPhone projects, and our
- * Kotlin code. Prints what is wrong. (scripts/phone/screens.ts opens the apps' screens.)
+ * `npm run phone` checks the phone apps without a phone: versions of native packages, the generated Android and iPhone
+ * projects, and our Kotlin code. Prints what is wrong. (scripts/phone/screens.ts opens the apps' screens.)
  */
 import { findKotlinFaults } from './phone/kotlin.ts';
 import { findLinkedPackages, findVersionFaults } from './phone/packages.ts';

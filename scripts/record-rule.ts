@@ -44,7 +44,10 @@ const objects: ObjectWithFields[] = [];
 /** Objects that may be definitions, with the field names in their texts. */
 const definitions: ObjectWithFields[] = [];
 
-/** Returns ['tarih', 'saat'] for `...statesFor('tarih saat', {…})`, also if it is part of a condition. [] for anything else. */
+/**
+ * Returns ['tarih', 'saat'] for `...statesFor('tarih saat', {…})`, also if it is part of a condition. [] for anything
+ * else.
+ */
 function namesInStatesFor(spread: any): string[] {
   const names: string[] = [];
   const visit = (node: any): void => {
@@ -119,7 +122,10 @@ const faults = operations.flatMap(({ file, operator, left, right }, i) => {
 });
 
 const fieldsOf = new Map<unknown, Set<string>>();
-/** Adds a mistake if the type lacks some of the object's names. A type without declared fields, such as `Row`, accepts any. */
+/**
+ * Adds a mistake if the type lacks some of the object's names. A type without declared fields, such as `Row`, accepts
+ * any.
+ */
 function checkNames({ file, node, names }: ObjectWithFields, type: any): void {
   if (!fieldsOf.has(type)) {
     const all = checker.getPropertiesOfType(checker.getNonNullableType(type)).map(({ name }) => name);

@@ -1,5 +1,5 @@
-// Prints the types in src/core/records as JSON: name, comment, and fields with their types. records.test.ts compares them with the
-// demo company.
+// Prints the types in src/core/records as JSON: name, comment, and fields with their types. records.test.ts compares
+// them with the demo company.
 import { API, SymbolFlags } from 'typescript/sync';
 
 const api = new API({ cwd: `${import.meta.dirname}/..` });

@@ -26,7 +26,10 @@ async function step(name, command, ...args) {
 const phone = join(root, 'build', 'phone');
 rmSync(phone, { recursive: true, force: true });
 
-/** Builds the browser app and the phones' bundles, and opens all screens of these. Returns whether there is a browser app to test. */
+/**
+ * Builds the browser app and the phones' bundles, and opens all screens of these. Returns whether there is a browser
+ * app to test.
+ */
 async function buildAll() {
   const built = await step('browser build', 'npm', 'run', '--silent', 'build');
   // From here on, builds contain the test tools.

@@ -1,4 +1,5 @@
-// Functions for the commands of package.json. Plain JavaScript, as it also has to run on an older Node, before ours is installed.
+// Functions for the commands of package.json. Plain JavaScript, as it also has to run on an older Node, before ours is
+// installed.
 import { execFile, spawn } from 'node:child_process';
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
@@ -49,7 +50,10 @@ export const output = (command, args, options = {}) =>
     ...options,
   });
 
-/** Builds the browser app with the test tools, and returns its folder. Throws if that fails. `npm run build` makes the one for users. */
+/**
+ * Builds the browser app with the test tools, and returns its folder. Throws if that fails. `npm run build` makes the
+ * one for users.
+ */
 export async function buildForTests() {
   const folder = join(root, 'build', 'test');
   const args = ['export', '--platform', 'web', '--output-dir', folder];
@@ -75,7 +79,10 @@ const onPath = name =>
     .map(folder => join(folder, name))
     .find(file => existsSync(file));
 
-/** Returns what `find` finds. If that is nothing, first installs Debian packages, if this machine has them and we are root. */
+/**
+ * Returns what `find` finds. If that is nothing, first installs Debian packages, if this machine has them and we are
+ * root.
+ */
 async function findOrInstall(find, packages) {
   if (!find() && process.getuid?.() === 0 && onPath('apt-get')) {
     console.log(`Installing ${packages} …`);
@@ -86,8 +93,8 @@ async function findOrInstall(find, packages) {
 
 const QUICK = 'chromium-headless-shell';
 /**
- * Returns the paths of the browsers for the tests: CHROMIUM, or what is installed. `quick` has no windows and starts faster, but can't
- * show a PDF; `whole` can. Undefined if nothing is installed: Playwright then uses its own.
+ * Returns the paths of the browsers for the tests: CHROMIUM, or what is installed. `quick` has no windows and starts
+ * faster, but can't show a PDF; `whole` can. Undefined if nothing is installed: Playwright then uses its own.
  */
 export function browsers() {
   const { CHROMIUM } = process.env;

@@ -1,5 +1,5 @@
-// `npm run types`: checks the types of the whole project, then of src alone with what the oldest browsers know, and runs record-rule.ts.
-// All three at the same time.
+// `npm run types`: checks the types of the whole project, then of src alone with what the oldest browsers know, and
+// runs record-rule.ts. All three at the same time.
 import { run } from './tools.mjs';
 
 const codes = await Promise.all([

@@ -1,4 +1,5 @@
-// `npm run update` builds a signed update for phones that have the app already. Copy build/updates to the web server of UPDATE_URL.
+// `npm run update` builds a signed update for phones that have the app already. Copy build/updates to the web server of
+// UPDATE_URL.
 import { createHash, createPrivateKey, randomUUID, sign, X509Certificate } from 'node:crypto';
 import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -21,7 +22,10 @@ if (await run('expo', ['export', '--platform', 'android', '--platform', 'ios', '
 const { fileMetadata } = JSON.parse(readFileSync(join(built, 'metadata.json'), 'utf8'));
 const { stdout } = await output('expo', ['config', '--json', '--type', 'public']);
 
-/** Copies a file into the update and returns its entry in the manifest. Phones refuse the file if its hash is another one. */
+/**
+ * Copies a file into the update and returns its entry in the manifest. Phones refuse the file if its hash is another
+ * one.
+ */
 function addAsset(path: string, ext: string) {
   const content = readFileSync(join(built, path));
   const name = createHash('md5').update(content).digest('hex');

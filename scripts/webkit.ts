@@ -1,6 +1,7 @@
 /**
- * Tests the app in WebKit, the engine of every iPhone: logs in, scans an invoice, presses Back several times, and saves. Playwright can't
- * drive Debian's WebKit, so this calls its WebDriver directly. If it fails, test-results/webkit.png shows the page.
+ * Tests the app in WebKit, the engine of every iPhone: logs in, scans an invoice, presses Back several times, and
+ * saves. Playwright can't drive Debian's WebKit, so this calls its WebDriver directly. If it fails,
+ * test-results/webkit.png shows the page.
  */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
@@ -25,7 +26,10 @@ const server = await startServer();
 const app = await serveFolder(await buildForTests());
 
 let session = '';
-/** Calls WebDriver for the current session, and returns its answer. POST if `given` is there, otherwise GET. Throws if refused. */
+/**
+ * Calls WebDriver for the current session, and returns its answer. POST if `given` is there, otherwise GET. Throws if
+ * refused.
+ */
 async function callDriver(path: string, given?: object): Promise<any> {
   const answer = await fetch(`http://127.0.0.1:${port}/session${session}${path}`, {
     method: given ? 'POST' : 'GET',

@@ -7,8 +7,8 @@ import { root, run, testTools } from '../tools.mjs';
 const home = join(root, 'build', 'bench');
 
 /**
- * Builds a browser app whose index.ts is `entry`, with this project's sources and libraries, and returns its folder. `more`: further files.
- * With KEEP=1 it returns the last build, if there is one.
+ * Builds a browser app whose index.ts is `entry`, with this project's sources and libraries, and returns its folder.
+ * `more`: further files. With KEEP=1 it returns the last build, if there is one.
  */
 export async function build(name: string, entry: string, more: Record<string, string> = {}): Promise<string> {
   const folder = join(home, name);

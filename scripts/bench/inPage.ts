@@ -1,4 +1,6 @@
-/** Runs in the measured page, and adds `bench` there. Its source text is sent to the browser, so it can't use imports. */
+/**
+ * Runs in the measured page, and adds `bench` there. Its source text is sent to the browser, so it can't use imports.
+ */
 export function measureInPage() {
   const next = () =>
     new Promise<void>(resolve => {

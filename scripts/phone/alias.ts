@@ -1,4 +1,4 @@
-/** The areas' examples name their modules as the app does. */
+/** Import this first: makes Node find modules named "@/…", as the areas' examples.ts name theirs. */
 import { registerHooks } from 'node:module';
 
 const source = new URL('../../src/', import.meta.url);

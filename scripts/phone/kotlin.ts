@@ -1,10 +1,11 @@
+/** Compiles the project's Kotlin code (modules/) without Android: what it uses of Android is declared in stubs/. */
 import { globSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { output, root } from '../tools.mjs';
 
 const expo = 'node_modules/expo-modules-core/android/src';
 const react = 'node_modules/react-native/ReactAndroid/src/main/java/com/facebook/react';
-/** What the project's own native code builds on and npm brings as source. */
+/** Libraries that our Kotlin code uses and that npm brings as source. */
 const LIBRARIES = [
   `${expo}/main/java`,
   `${expo}/withoutCompose`,
@@ -12,8 +13,9 @@ const LIBRARIES = [
   `${react}/common/JavascriptException.kt`,
   `${react}/modules/network`,
 ];
-/** Android and OkHttp aren't among it: what is used of them stands here, one file for each package. */
+/** Declarations of what is used of Android and OkHttp, one file for each package. */
 const STUBS = 'scripts/phone/stubs';
+/** Contains an error: if the compiler doesn't report it, it has checked nothing. */
 const PROOF = `${STUBS}/proof.kt`;
 
 const classPath = globSync(
@@ -24,8 +26,8 @@ const classPath = globSync(
   .join(delimiter);
 
 /**
- * The faults at which an Android build would stop in `modules`. The libraries have many here, since they want far more
- * than the stubs; those say nothing.
+ * Returns the errors at which an Android build would fail in modules/. [] if there are none, or Java is missing: then
+ * it prints that. Errors in the libraries are left out: they use much more of Android than the stubs have.
  */
 export async function findKotlinFaults(): Promise<string[]> {
   const java = (...args: string[]) => output('java', args, { shell: false });

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { output, root } from '../tools.mjs';
 
-/** A package whose native code becomes part of the apps; the project's own have no version. */
+/** A package whose native code becomes part of the apps. Our own (modules/) have no version. */
 export interface LinkedPackage {
   name: string;
   version: string;
@@ -10,6 +10,7 @@ export interface LinkedPackage {
   duplicates: { version: string; path: string }[];
 }
 
+/** Returns all packages with native code. */
 export async function findLinkedPackages(): Promise<LinkedPackage[]> {
   const { stdout } = await output('expo-modules-autolinking', ['verify', '--json']);
   const { dependencies, duplicates, searchPaths } = JSON.parse(stdout);
@@ -18,7 +19,10 @@ export async function findLinkedPackages(): Promise<LinkedPackage[]> {
 
 const major = (version: string) => /\d+/.exec(version)?.[0];
 
-/** npm brings the newest version of what another package only asks for; the SDK's own doesn't compile with it. */
+/**
+ * Returns packages that are installed twice, or in another major version than this Expo SDK needs. npm installs the
+ * newest version of a package that only another one depends on, and the SDK may not compile with it.
+ */
 export function findVersionFaults(linked: LinkedPackage[]): string[] {
   const fitting = JSON.parse(readFileSync(join(root, 'node_modules/expo/bundledNativeModules.json'), 'utf8'));
   return linked.flatMap(({ name, version, duplicates }) => [

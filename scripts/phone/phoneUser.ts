@@ -1,4 +1,4 @@
-/** What somebody who holds the phone sees and does. */
+/** Acts as the user of the simulated phone: finds what is visible, presses, types and scans. */
 import { clock } from './device/clock.ts';
 import type { Phone } from './device/phone.ts';
 import { textOf, type View } from './device/views.ts';
@@ -9,7 +9,7 @@ const isHidden = ({ props }: View) =>
   props.importantForAccessibility === 'no-hide-descendants' ||
   props['aria-hidden'] === true;
 
-/** All that isn't covered: of the open screens only the topmost, and behind a dialog nothing. */
+/** Returns these views and all in them, without hidden ones and without screens under another one. */
 function* visibleViews(views: View[]): Generator<View> {
   for (const view of views) {
     if (isHidden(view)) continue;
@@ -19,18 +19,21 @@ function* visibleViews(views: View[]): Generator<View> {
   }
 }
 
-/** A scanner's. */
+/** Milliseconds between two keys of a scanner. */
 const KEY_MS = 5;
 
 const isField = ({ kind }: View) => kind.includes('TextInput');
+/** Returns the text of a text view or field. [] for other views. */
 const textsOf = (view: View): string[] =>
   view.kind === 'RCTText' ? [textOf(view)] : isField(view) ? [String(view.props.text ?? '')] : [];
 
+/** Returns the name of a button or other view: its label, or the texts in it. */
 export const nameOf = (view: View): string => {
   const texts = [...visibleViews(view.children)].filter(({ kind }) => kind === 'RCTText').map(textOf);
   return (view.props.accessibilityLabel ?? texts.join(' ')).replace(/\s+/g, ' ').trim();
 };
 
+/** Functions that wait for a view throw after 3 seconds if there is none. */
 export function createPhoneUser(phone: Phone) {
   const { views } = phone;
   const shownViews = () => [...visibleViews([...views.roots.values()].flatMap(root => root.children))];
@@ -66,7 +69,7 @@ export function createPhoneUser(phone: Phone) {
   const fits = (name: string | RegExp, text: string) =>
     typeof name === 'string' ? text === name : name.test(text);
 
-  /** The field with this label or test id. */
+  /** Returns the editable field with this label or test id. Undefined if there is none. */
   const findField = (name: string) =>
     shownViews().find(
       view =>
@@ -79,20 +82,20 @@ export function createPhoneUser(phone: Phone) {
 
   return {
     all: shownViews,
-    /** How high the keyboard stands; 0 puts it away. */
+    /** Opens a keyboard of this height. 0 closes it. */
     setKeyboard(height: number): void {
       keyboard = height;
       const when = phone.system === 'android' ? 'Did' : 'Will';
       const endCoordinates = { screenX: 0, screenY: phone.height - height, width: phone.width, height };
       phone.emit(`keyboard${when}${height ? 'Show' : 'Hide'}`, { endCoordinates });
     },
-    /** The back key; iPhones have a gesture for it, which speaks to the dialog. */
+    /** Presses Android's back key. On an iPhone, closes the dialog by its gesture. */
     pressBack(): void {
       const dialog = shownViews().findLast(({ props }) => props.role === 'dialog');
       if (phone.system === 'android') phone.emit('hardwareBackPress', {});
       else if (dialog) views.send(dialog, 'topAccessibilityEscape');
     },
-    /** How much of what a screen is for stands there. */
+    /** Returns how many list rows and fields are shown. */
     countContent() {
       const list = shownViews().find(({ props }) => props.testID === 'list-page');
       const rows = list
@@ -106,8 +109,9 @@ export function createPhoneUser(phone: Phone) {
       );
       return { rows: rows.length, fields: fields.length };
     },
+    /** Returns whether something with this role, such as 'dialog', is shown. */
     isRoleShown: (role: string): boolean => shownViews().some(({ props }) => props.role === role),
-    /** What can be pressed, but lies under the clock or under what the system draws below. */
+    /** Returns buttons that the phone's clock, navigation bar or keyboard covers. */
     buttonsUnderBars: () =>
       shownViews().filter(view => {
         if (!PRESSABLE_ROLES.test(view.props.role ?? '')) return false;
@@ -115,7 +119,7 @@ export function createPhoneUser(phone: Phone) {
         const bottom = Math.max(phone.insets.bottom, keyboard);
         return height > 0 && (y < phone.insets.top || y + height > phone.height - bottom);
       }),
-    /** What is read on the screen or in the dialog above it, also in fields. */
+    /** Returns all text of the dialog in front, or of the screen, one text or field in a line. */
     shownText(): string {
       const top = shownViews().findLast(({ props }) => props.role === 'dialog' || props.role === 'main');
       return top ? [...visibleViews([top])].flatMap(textsOf).join('\n') : '';
@@ -143,8 +147,8 @@ export function createPhoneUser(phone: Phone) {
       views.send(view, 'topBlur');
     },
     /**
-     * As a scanner's keys come: the first replaces what is marked, and each is heard when the app has drawn the one before.
-     * The first takes it so many ms.
+     * Types a barcode into a focused field as fast as a scanner. `slowness`: how many milliseconds the app needs to
+     * draw the first digit, by the phone's clock.
      */
     async scan(code: string, into: string, slowness: number): Promise<void> {
       const first = await waitFor(into, () => findField(into));

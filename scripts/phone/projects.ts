@@ -1,3 +1,4 @@
+/** Checks the Android and iPhone projects that Expo generates: permissions, texts, keys and settings. */
 import {
   cpSync,
   existsSync,
@@ -17,7 +18,7 @@ import type { LinkedPackage } from './packages.ts';
 const { getMainActivityOrThrow, getMainApplicationOrThrow, readAndroidManifestAsync } =
   AndroidConfig.Manifest;
 
-/** All that the Android app may do or ask for, whichever package wants it. */
+/** All permissions of the Android app, also those that packages add. */
 const PERMISSIONS = `
   INTERNET ACCESS_NETWORK_STATE ACCESS_WIFI_STATE CHANGE_NETWORK_STATE
   BLUETOOTH BLUETOOTH_ADMIN BLUETOOTH_CONNECT BLUETOOTH_SCAN
@@ -25,13 +26,18 @@ const PERMISSIONS = `
   POST_NOTIFICATIONS RECEIVE_BOOT_COMPLETED VIBRATE
   READ_EXTERNAL_STORAGE WRITE_EXTERNAL_STORAGE`;
 
-/** What a device can do without, though the app may ask for it: else Google Play hides the app from those that have none. */
+/** Hardware that has to be declared as optional: otherwise Google Play hides the app from devices without it. */
 const OPTIONAL = 'bluetooth camera camera.autofocus location location.gps location.network';
 
-/** An iPhone ends an app that asks without a text; one with a text too many may not be sold. */
+/**
+ * Permissions for which the iPhone app has a text. Without it the iPhone ends the app; one too many, and Apple may
+ * refuse it.
+ */
 const QUESTIONS = 'Camera LocalNetwork LocationWhenInUse PhotoLibrary PhotoLibraryAdd';
 
-/** Android makes the window anew for every change that the app doesn't say it handles: what was typed is gone. */
+/**
+ * Changes that the app has to declare as handled: for any other Android recreates its window, and typed text is lost.
+ */
 const CHANGES = {
   'a keyboard or scanner connects': 'keyboard keyboardHidden navigation',
   'text gets larger or bolder': 'fontScale fontWeightAdjustment',
@@ -41,7 +47,7 @@ const CHANGES = {
   'night mode begins': 'uiMode',
 };
 
-/** Each that changes a project: what is only made with it breaks unseen. */
+/** Every setting that changes the generated projects, so that all of their parts are generated and checked. */
 const SETTINGS = {
   SERVER_AUTHORITY: 'some.pem',
   EXPO_PUBLIC_SERVICE_DOMAIN: 'erp.example.com',
@@ -54,6 +60,7 @@ const SETTINGS = {
 };
 
 const words = (text: string) => new Set(text.trim().split(/\s+/));
+/** Returns the fault unless the condition holds. */
 const faultUnless = (holds: boolean, fault: string): string[] => (holds ? [] : [fault]);
 
 function differences(what: string, found: Set<string>, wanted: Set<string>): string[] {
@@ -65,7 +72,9 @@ function differences(what: string, found: Set<string>, wanted: Set<string>): str
 
 type Entry = Record<string, string>;
 
-/** Joins what the app and its packages declare, as a build does; libraries that only a build fetches aren't here. */
+/**
+ * Reads the Android manifests of the app and its packages. Returns a function that gives all their entries of a kind.
+ */
 async function readManifestEntries(app: string, linked: LinkedPackage[]) {
   const packages = linked.map(({ path }) => join(path, 'android/src/main/AndroidManifest.xml'));
   const manifests = await Promise.all([app, ...packages.filter(existsSync)].map(readAndroidManifestAsync));
@@ -73,7 +82,7 @@ async function readManifestEntries(app: string, linked: LinkedPackage[]) {
     manifests.flatMap(({ manifest }) => manifest[kind] ?? []).map(({ $ }) => $ as Entry);
 }
 
-/** Those with this mark. */
+/** Returns the names of the entries whose attribute has this value. Without `mark`, of all. */
 const namesWhere = (entries: Entry[], mark = '', value?: string) =>
   new Set(
     entries
@@ -107,7 +116,7 @@ async function findAndroidFaults(project: string, linked: LinkedPackage[]): Prom
     ...faultUnless(gradle.includes('com.google.gms.google-services'), 'Android gets no messages'),
     ...Object.entries(CHANGES).flatMap(([when, changes]) =>
       [...words(changes).difference(handled)].map(
-        change => `Android makes the window anew when ${when}: configChanges lacks ${change}`,
+        change => `Android recreates the window when ${when}: configChanges lacks ${change}`,
       ),
     ),
     ...faultUnless(
@@ -161,7 +170,7 @@ function findIosFaults(project: string): string[] {
   ];
 }
 
-/** Makes both projects as a build does, in a folder of their own, and reads what they say. */
+/** Generates both projects in a temporary folder and returns what is wrong with them. */
 export async function findProjectFaults(linked: LinkedPackage[]): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'phone-'));
   try {
@@ -182,7 +191,7 @@ export async function findProjectFaults(linked: LinkedPackage[]): Promise<string
     await output('expo', ['prebuild', '--no-install'], options);
     return [
       ...(await findAndroidFaults(join(folder, 'android'), linked)),
-      // Expo makes no iPhone project there.
+      // Expo generates no iPhone project on Windows.
       ...(process.platform === 'win32' ? [] : findIosFaults(join(folder, 'ios'))),
     ];
   } catch (error) {

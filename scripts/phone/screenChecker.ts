@@ -1,5 +1,7 @@
-/** What is looked at on a phone: the way in, every screen, the window made anew, and what lies under the system's bars. */
-
+/**
+ * Checks the app on a simulated phone: the login, every screen, dialogs, and scanning on a slow phone. On Android also
+ * whether a screen keeps its contents when the system recreates the app's window.
+ */
 import type { ScreenExamples } from '@/core/screenRegistry.ts';
 import { startServer } from '../../demo-server/server.ts';
 import type { DemoServer } from '../../e2e/app.ts';
@@ -16,13 +18,16 @@ import { type Phone, startPhone } from './device/phone.ts';
 import { createPhoneUser, nameOf } from './phoneUser.ts';
 
 const DRAFT_QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
+/** After so many screens with faults it stops: a fault of all screens would take half an hour. */
 const MAX_FAULTY_SCREENS = 10;
 const waitATick = () => new Promise(resolve => setTimeout(resolve, 1));
 
 export class PhoneScreenChecker extends ScreenOpener {
+  /** What is wrong, by the screen or step where it was seen. */
   readonly faults: Record<string, string[]> = {};
   readonly phone: Phone;
   readonly user: ReturnType<typeof createPhoneUser>;
+  /** What is being checked now: faults that the phone reports by itself belong to it. */
   private place = 'the start';
 
   constructor(server: DemoServer, examples: ScreenExamples, system: System, bundle: string) {
@@ -35,6 +40,7 @@ export class PhoneScreenChecker extends ScreenOpener {
     return new PhoneScreenChecker(await startServer(), await readExamples(), system, bundle);
   }
 
+  /** Notes a fault. Does nothing if `fault` is undefined. */
   report(where: string, fault?: string): void {
     if (!fault) return;
     this.faults[where] ??= [];
@@ -59,7 +65,7 @@ export class PhoneScreenChecker extends ScreenOpener {
       const front = this.phone.app.frontScreen();
       const there = !name || front?.startsWith(`${name}#`);
       calm = there && !requests.open && !this.user.isRoleShown('progressbar') ? calm + 1 : 0;
-      // The document that the screen before left open is offered back, as it should be.
+      // The app offers the draft that the screen before has left: decline.
       if (calm === 4 && this.user.shownText().includes(DRAFT_QUESTION)) {
         await this.user.press('Vazgeç');
         calm = 0;
@@ -68,13 +74,13 @@ export class PhoneScreenChecker extends ScreenOpener {
     }
   }
 
-  /** Does something there, and writes down what goes wrong. */
+  /** Does some work, and notes as a fault of `where` what it throws or the phone reports meanwhile. */
   private async reportFaultsOf(where: string, work: () => Promise<void>): Promise<void> {
     this.place = where;
     await work().catch(error => this.report(where, error.message));
   }
 
-  /** How many screens it came to. */
+  /** Checks everything. Returns how many screens were opened; the faults are in `faults`. */
   async checkAllScreens(): Promise<number> {
     const { phone, user } = this;
     await this.reportFaultsOf('the login', () => this.login());
@@ -82,7 +88,6 @@ export class PhoneScreenChecker extends ScreenOpener {
     this.logInToServer('demo');
     this.screenInfo = await phone.run(`(${describeScreens})`, 'describe')(names);
     for (const [at, name] of names.entries()) {
-      // What is wrong everywhere would take half an hour.
       if (Object.keys(this.faults).length >= MAX_FAULTY_SCREENS) return at;
       await this.reportFaultsOf(name, () => this.checkScreen(name));
       if (user.isRoleShown('dialog')) user.pressBack();
@@ -106,13 +111,17 @@ export class PhoneScreenChecker extends ScreenOpener {
     await this.waitUntilSettled('Sis2100');
   }
 
+  /** Opens a screen with a record, and notes what is wrong with it. */
   private async checkScreen(name: string): Promise<void> {
     await this.open(name);
     this.checkContent(name);
     if (this.phone.system === 'android') await this.checkAfterNewWindow(name);
   }
 
-  /** Android does that while the app runs, as after a change of the font size. */
+  /**
+   * Closes and reopens the app's window, as Android does after a change of the font size. The screen has to show the
+   * same again, typed text included.
+   */
   private async checkAfterNewWindow(name: string): Promise<void> {
     const { phone, user } = this;
     if (user.field('aciklama')) await user.type('Yarım kaldı', 'aciklama');
@@ -121,37 +130,42 @@ export class PhoneScreenChecker extends ScreenOpener {
     phone.closeWindow();
     phone.openWindow();
     await this.waitUntilSettled(name).catch(({ message }) => {
-      throw new Error(`after its window was made anew, ${message}`);
+      throw new Error(`after its window was recreated, ${message}`);
     });
     const lost = () => {
       const lines = user.shownText().split('\n');
       return before.split('\n').find(line => !lines.includes(line));
     };
-    // Long lists come by and by.
+    // Long lists appear step by step.
     for (const end = performance.now() + 2000; lost() !== undefined && performance.now() < end; )
       await waitATick();
     if (lost() !== undefined)
-      this.report(name, `after its window was made anew, it no longer shows "${lost()}"`);
+      this.report(name, `after its window was recreated, it no longer shows "${lost()}"`);
   }
 
+  /** Notes a fault if the screen shows neither rows nor fields, nor the text that its example names. */
   private checkContent(name: string): void {
     const text = this.user.shownText();
     const { shows } = this.examples[name] ?? {};
     const { rows, fields } = this.user.countContent();
     const isThere = shows ? text.includes(shows) : rows || (this.screenInfo[name]!.kind !== 'list' && fields);
     if (text.includes('Ekran açılamadı')) this.report(name, 'failed to open');
-    // A message may stand above it.
+    // A dialog may cover the screen.
     else if (!isThere && !this.user.isRoleShown('dialog'))
       this.report(name, `shows no ${shows ?? 'rows or fields'}: ${text.slice(0, 100)}`);
     this.reportButtonsUnderBars();
   }
 
+  /** Notes buttons that the phone's clock or navigation bar covers. */
   private reportButtonsUnderBars(): void {
     for (const view of this.user.buttonsUnderBars())
       this.report(this.place, `${nameOf(view) || 'a button'} lies under the system's bar`);
   }
 
-  /** A slow phone is still drawing the first digit when the scanner is through with all of them. */
+  /**
+   * Scans a barcode into a number field while the phone is still drawing the first digit. The number must stay as it
+   * was.
+   */
   private async checkSlowScan(): Promise<void> {
     await this.showScreen('NuvKit', {});
     await this.waitUntilSettled('NuvKit');
@@ -162,7 +176,7 @@ export class PhoneScreenChecker extends ScreenOpener {
     if (pieces() !== before) this.report(this.place, `${before} pieces became ${pieces()}`);
   }
 
-  /** Sheets and questions stand above everything, and keep clear of the bars by themselves. */
+  /** Opens dialogs, with and without the keyboard, and notes buttons that are covered. */
   private async checkDialogs(): Promise<void> {
     await this.showScreen('NuvKit', {});
     await this.waitUntilSettled('NuvKit');

@@ -1,6 +1,7 @@
 /**
- * `node scripts/phone/screens.ts android build/phone`: the exported bundle of a phone opens every screen on the demo company,
- * without a phone. What is native stands in device/.
+ * `node scripts/phone/screens.ts android build/phone` runs the exported Android (or ios) bundle without a phone, opens
+ * every screen on the demo company, and prints what is wrong. device/ simulates what is native. `npm test` builds the
+ * bundles and runs this.
  */
 import './alias.ts';
 import { globSync } from 'node:fs';
@@ -16,10 +17,10 @@ if (!bundle)
   );
 
 const compiled = findCompilerError(bundle);
-const look = await PhoneScreenChecker.start(system, bundle);
-const opened = await look.checkAllScreens();
-look.report('the bundle', await compiled);
-for (const [where, faults] of Object.entries(look.faults))
+const checker = await PhoneScreenChecker.start(system, bundle);
+const opened = await checker.checkAllScreens();
+checker.report('the bundle', await compiled);
+for (const [where, faults] of Object.entries(checker.faults))
   for (const fault of new Set(faults)) console.log(`${system}, ${where}: ${fault}`);
-console.log(`${system}: ${opened} screens opened, ${Object.keys(look.faults).length} with faults`);
-process.exit(Object.keys(look.faults).length ? 1 : 0);
+console.log(`${system}: ${opened} screens opened, ${Object.keys(checker.faults).length} with faults`);
+process.exit(Object.keys(checker.faults).length ? 1 : 0);

@@ -1,4 +1,4 @@
-/** A phone's clock. While it stands still only what is said to take time does, however busy this machine is. */
+/** The simulated phone's clock. While it is stopped, time passes only by `setTo`, however slow this machine is. */
 let still: number | undefined;
 let ahead = 0;
 
@@ -7,7 +7,7 @@ export const clock = {
   stop(): void {
     still = clock.now();
   },
-  /** Only forward. */
+  /** Sets a later time. Does nothing for an earlier one. */
   setTo(time: number): void {
     still = Math.max(clock.now(), time);
   },

@@ -1,7 +1,7 @@
 /**
- * A JavaScript engine as phones have it. A new context of Node's engine knows the language and nothing of browsers or
- * Node; what phones' engine lacks of the language is taken away. Its list: Hermes' doc/Features.md and IntlAPIs.md, and
- * the notes of the release that node_modules/hermes-compiler names.
+ * Runs JavaScript as Hermes does, the engine of the phone apps. A new context of Node's engine has only the language
+ * itself, and here loses what Hermes lacks of it. For the list see Hermes' doc/Features.md and IntlAPIs.md, and the
+ * release notes of the version in node_modules/hermes-compiler.
  */
 import { execFile } from 'node:child_process';
 import { devNull } from 'node:os';
@@ -31,7 +31,10 @@ const REMOVE_MISSING_FEATURES = `{
   without(Intl.NumberFormat.prototype, 'formatRange', 'formatRangeToParts');
 }`;
 
-/** What the stand-ins throw comes from another context, and is an error all the same. */
+/**
+ * Makes `instanceof Error` also true for errors that the replacements of native code throw: they come from Node's own
+ * context.
+ */
 const ERRORS = `{
   const isInstance = Function.prototype[Symbol.hasInstance];
   const isError = error => Object.prototype.toString.call(error) === '[object Error]';
@@ -40,7 +43,10 @@ const ERRORS = `{
   });
 }`;
 
-/** Phones get bytecode. What its compiler refuses, it says; the optimisation for a release takes too long here. */
+/**
+ * Compiles the bundle to bytecode, as a release does, but without its slow optimisation. Returns the compiler's error.
+ * Undefined if there is none.
+ */
 export async function findCompilerError(bundle: string): Promise<string | undefined> {
   const folder = { linux: 'linux64-bin', darwin: 'osx-bin', win32: 'win64-bin' }[process.platform as string]!;
   const compiler = join(
@@ -56,13 +62,14 @@ export async function findCompilerError(bundle: string): Promise<string | undefi
   );
 }
 
+/** Returns a new engine: its global object, and a function that runs code in it. */
 export function createEngine(system: System) {
   const scope: any = vm.createContext(vm.constants.DONT_CONTEXTIFY);
   const run = (code: string, filename: string) => vm.runInContext(code, scope, { filename });
   run(REMOVE_MISSING_FEATURES, 'engine');
   run(ERRORS, 'engine');
   if (system === 'ios') delete scope.Intl.NumberFormat.prototype.formatToParts;
-  // React Native counts its timers.
+  // React Native needs numbers for its timers, not Node's objects.
   const counted =
     (start: typeof setTimeout | typeof setInterval) =>
     (...args: Parameters<typeof setTimeout>) =>

@@ -1,4 +1,4 @@
-/** Where in our own code an error of the bundle comes from. */
+/** Finds where in our source an error of the bundle comes from. */
 import { readFileSync } from 'node:fs';
 import { SourceMap } from 'node:module';
 
@@ -15,6 +15,10 @@ export function createErrorLocator(bundle: string) {
         }))
       : stack;
 
+  /**
+   * Returns an error's first line and its place, such as "x is undefined (src/cash/slip.ts:12)". Without a place if
+   * none is in src.
+   */
   return function explain({ message, stack = '' }: { message?: string; stack?: string | Frame[] }): string {
     map ??= new SourceMap(JSON.parse(readFileSync(`${bundle}.map`, 'utf8')));
     const places = framesOf(stack).map(

@@ -1,4 +1,4 @@
-/** Stand-ins for Expo's native modules, and for the classes that they are made of. */
+/** Replaces Expo's native modules, and the classes that they are made of. */
 import { randomUUID } from 'node:crypto';
 import { createFileSystem } from './files.ts';
 import { type Device, type Module, silentModule } from './modules.ts';
@@ -29,7 +29,7 @@ class SharedObject extends EventEmitter {
 }
 class SharedRef extends SharedObject {}
 
-/** A request as a phone sends it: the app's `fetch` builds on these two. */
+/** The answer to a request. The app's `fetch` is made of this and `NativeRequest`. */
 class NativeResponse extends SharedObject {
   answer?: Response;
   get _rawHeaders() {
@@ -62,7 +62,7 @@ class NativeResponse extends SharedObject {
   }
 }
 
-/** How many requests are on their way. */
+/** `open`: how many requests have no answer yet. */
 export const requests = { open: 0 };
 
 class NativeRequest extends SharedObject {
@@ -85,10 +85,10 @@ class NativeRequest extends SharedObject {
   }
 }
 
-/** A module that can be listened to, as all of Expo's. */
+/** Returns a module with these members and the events of all Expo modules. Other methods do nothing. */
 const module = (members: Module = {}): Module => silentModule(Object.assign(new NativeModule(), members));
 
-/** Modules that the app only tells something, or asks for what may be missing. */
+/** Modules that need no answers. */
 const SILENT_MODULES =
   `ExpoAsset ExpoFontLoader ExpoKeepAwake ExpoPrint ExpoSharing ExpoDocumentPicker ExpoImageManipulator
   ExponentImagePicker ExpoNotificationPresenter ExpoNotificationScheduler ExpoNotificationsEmitter

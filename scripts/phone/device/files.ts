@@ -1,4 +1,4 @@
-/** The device's files, in memory: what expo-file-system builds its `File`, `Directory` and `Paths` on. */
+/** Returns the native part of expo-file-system, with the files in memory. */
 export function createFileSystem(SharedObject: new () => object) {
   const stored = new Map<string, Buffer | null>();
   const folders = {
@@ -6,7 +6,7 @@ export function createFileSystem(SharedObject: new () => object) {
     bundleDirectory: 'file:///bundle/',
     documentDirectory: 'file:///data/files/',
   };
-  /** Files lie under their names; an address spells them otherwise. */
+  /** Returns the name under which a file is stored: addresses are encoded and may end with a slash. */
   const clean = (uri: string) => decodeURIComponent(uri.replace(/\/+$/, ''));
   for (const uri of Object.values(folders)) stored.set(clean(uri), null);
 

@@ -1,4 +1,7 @@
-/** Lays views out with the engine that phones use. Only texts are guessed: a letter is about half as wide as high. */
+/**
+ * Computes the layout of views with Yoga, the engine that phones use. Sizes of texts are estimates: a letter is half as
+ * wide as high.
+ */
 import Yoga, {
   Align,
   Direction,
@@ -24,7 +27,7 @@ config.setErrata(Errata.All);
 const plain = Yoga.Node.create(config);
 export const createNode = (): YogaNode => Yoga.Node.create(config);
 
-/** `space-between` is SpaceBetween. */
+/** Returns a function that finds an enum's value by its CSS name: 'space-between' gives SpaceBetween. */
 const enumValue = (names: object) => (name: string) =>
   (names as Props)[name.replace(/(^|-)(\w)/g, (_, __, letter: string) => letter.toUpperCase())];
 
@@ -74,12 +77,12 @@ export function setStyle(node: YogaNode, props: Props): void {
   node.copyStyle(plain);
   for (const name of names) {
     const value = props[name];
-    // Other properties of some views have a style's name.
+    // Some views have other properties with a style's name, which are no texts or numbers.
     if (typeof value === 'number' || typeof value === 'string') setters[name]!(node, value);
   }
 }
 
-/** The room a text takes. */
+/** Gives a node the size of a text. */
 export function setText(
   node: YogaNode,
   text: string,
@@ -103,7 +106,7 @@ export function setText(
   node.markDirty();
 }
 
-/** Controls that the system draws in a size of its own. */
+/** Gives a node a fixed size, for controls that the system draws. */
 export function setSize(node: YogaNode, width: number, height: number): void {
   node.setMeasureFunc(() => ({ width, height }));
 }

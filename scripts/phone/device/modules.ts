@@ -1,13 +1,13 @@
 /**
- * Stand-ins for React Native's modules: what a phone would answer where the app asks. A module that isn't here is missing
- * on the phone too, and the app says so.
+ * Replaces React Native's native modules. One that isn't here is missing for the app, too, which reports it as an
+ * error.
  */
 import { clock } from './clock.ts';
 import type { System } from './engine.ts';
 
 export type Module = Record<string, any>;
 
-/** A native method without a stand-in is one that answers nothing. */
+/** Returns a module with these members, whose other methods do nothing. */
 export const silentModule = (members: Module = { getConstants: () => ({}) }): Module =>
   new Proxy(members, {
     get: (target, name) =>
@@ -63,7 +63,7 @@ export function createReactNativeModules(
   return { ...Object.fromEntries(SILENT_MODULES.map(name => [name, silentModule()])), ...modules };
 }
 
-/** Modules that the app only tells something. */
+/** Modules that need no answers. */
 const SILENT_MODULES =
   `AccessibilityInfo AccessibilityManager Appearance Clipboard DeviceEventManager ImageLoader KeyboardObserver
   LinkingManager Networking NativeIdleCallbacksCxx RNSModule Vibration UIManager RNCWebViewModule

@@ -1,6 +1,6 @@
 /**
- * A phone without a phone: the app's own bundle runs on stand-ins for everything native. A newer React Native or Expo may ask
- * for more than these answer: the error names the module or function that is missing.
+ * Simulates a phone: runs the app's bundle in Node, with replacements for everything native. After an update of React
+ * Native or Expo more may be needed: the error names the missing module or function.
  */
 import { readFileSync } from 'node:fs';
 import { createEngine, type System } from './engine.ts';
@@ -9,12 +9,16 @@ import { createExpoModules } from './expo.ts';
 import { createReactNativeModules, silentModule } from './modules.ts';
 import { createViews } from './views.ts';
 
-/** A small one, with the widest bars that systems draw. */
+/** A small phone of each system, with the largest bars at top and bottom. */
 const DEVICES = {
   android: { width: 360, height: 740, insets: { top: 32, right: 0, bottom: 48, left: 0 } },
   ios: { width: 375, height: 812, insets: { top: 50, right: 0, bottom: 34, left: 0 } },
 };
 
+/**
+ * Loads the app's bundle. Call `openWindow` to start it. Errors of the app go to `report`, with their place in our
+ * source.
+ */
 export function startPhone(system: System, bundle: string, report: (fault: string) => void) {
   const device = { system, ...DEVICES[system] };
   const explain = createErrorLocator(bundle);
@@ -22,14 +26,14 @@ export function startPhone(system: System, bundle: string, report: (fault: strin
   process.on('unhandledRejection', onError).on('uncaughtException', onError);
   const engine = createEngine(system);
   const native = createExpoModules(device);
-  // Android's view takes an address for a name, as it stands there.
+  // Android's PDF view takes the address as a file name, without decoding it.
   const fileAt = (address: string) => (system === 'android' ? encodeURI(address) : address);
   const views = createViews(device, report, one => native.modules.FileSystem!.info(fileAt(one)).exists);
   const modules: Record<string, object> = {
     ...createReactNativeModules(device, onError),
     NativeDOMCxx: silentModule(views.dom),
   };
-  /** What native code may call in the app. */
+  /** Functions of the app that native code calls. */
   const callable: Record<string, () => any> = {};
   Object.assign(engine.scope, {
     RN$Bridgeless: true,
@@ -40,7 +44,7 @@ export function startPhone(system: System, bundle: string, report: (fault: strin
     nativeModuleProxy: {},
     __nativeComponentRegistry__hasComponent: () => true,
     nativeFabricUIManager: views.manager,
-    // What the app writes to the console as an error is reported like one.
+    // The console is silent: errors written to it are reported by `ExceptionsManager`.
     nativeLoggingHook() {},
     expo: native,
   });
@@ -52,12 +56,13 @@ export function startPhone(system: System, bundle: string, report: (fault: strin
     app: engine.scope,
     run: engine.run,
     views,
-    /** A window is made: at the start, and whenever the system makes it anew. */
+    /** Opens the app's window: at the start, and after `closeWindow`. */
     openWindow(): void {
       surface += 10;
       callable.AppRegistry!().runApplication('main', { rootTag: surface + 1, initialProps: {} }, 1);
     },
     closeWindow: () => engine.scope.RN$stopSurface(surface + 1),
+    /** Sends an event of the system to the app, such as 'hardwareBackPress'. */
     emit: (name: string, event: object) => callable.RCTDeviceEventEmitter!().emit(name, event),
   };
 }

@@ -1,6 +1,7 @@
 /**
- * The native side of React Native's renderer (`nativeFabricUIManager`): views are nodes of a tree, laid out as on a
- * phone. What the renderer expects stands in react-native/Libraries/ReactNative/FabricUIManager.js.
+ * Replaces the native side of React Native's renderer (`nativeFabricUIManager`): keeps the tree of views and computes
+ * their layout as a phone does. For what the renderer expects see
+ * react-native/Libraries/ReactNative/FabricUIManager.js.
  */
 import { clock } from './clock.ts';
 import {
@@ -18,7 +19,7 @@ export interface View {
   kind: string;
   props: Record<string, any>;
   children: View[];
-  /** What an event is sent to. */
+  /** React's object for this view, to which events are sent. */
   handle: unknown;
 }
 export interface Rect {
@@ -27,7 +28,7 @@ export interface Rect {
   width: number;
   height: number;
 }
-/** A view that is on the screen: the latest state of it, and where it stands in the view around it. */
+/** A view on the screen: its latest state, and its place in the view around it. */
 interface Place {
   view: View;
   node: YogaNode;
@@ -43,7 +44,7 @@ const isInput = ({ kind }: View) => kind.includes('TextInput');
 export const textOf = ({ kind, props, children }: View): string =>
   kind === 'RCTRawText' ? String(props.text) : children.map(textOf).join('');
 
-/** `hasFile`: whether a native view finds what it is to show. */
+/** `hasFile` tells whether a file exists that a native view is to show. */
 export function createViews(
   window: { width: number; height: number },
   report: (fault: string) => void,
@@ -53,7 +54,7 @@ export function createViews(
   const places = new Map<number, Place>();
   let dispatch: (handle: unknown, type: string, event: object) => void = () => {};
   let planned: NodeJS.Immediate | undefined;
-  /** How long the next drawing takes by the phone's clock. */
+  /** How many milliseconds the next render takes by the phone's clock. */
   let slowness = 0;
 
   const copy = (view: View, children: View[], props?: object): View => ({
@@ -77,7 +78,10 @@ export function createViews(
     for (const child of before) if (!kept.has(child.tag)) removeView(child);
   }
 
-  /** Brings the layout up to date. What React left as it was is the same object as before. */
+  /**
+   * Updates a view's layout node and those of its children. Skips unchanged views: React hands over the same object for
+   * them.
+   */
   function updateView(view: View, parent?: Place): YogaNode {
     const known = places.get(view.tag);
     const place: Place = known ?? { view, node: createNode(), frame: NOWHERE };
@@ -97,7 +101,7 @@ export function createViews(
     return node;
   }
 
-  /** It reads the file by itself, and of one that isn't there it only says that something is wrong. */
+  /** Reports a missing PDF file: the native view itself says only that there is an error. */
   function readPdf(view: View): void {
     const { source } = view.props.params;
     if (!source || hasFile(source)) return;
@@ -132,12 +136,12 @@ export function createViews(
     });
   }
 
-  /** No time goes along: of a key the app learns no other than when it hears of it. */
+  /** Sends an event to a view. Key events have no time of their own on phones: the app only knows when they arrive. */
   function send(view: View, type: string, event: object = {}): void {
     dispatch(view.handle, type, { target: view.tag, ...event });
   }
 
-  /** Where a view stands in the window. */
+  /** Returns a view's place in the window. All 0 if it isn't on the screen. */
   function rectOf({ tag }: View): Rect {
     layOut();
     const place = places.get(tag);
@@ -150,7 +154,7 @@ export function createViews(
     return { ...place.frame, x, y };
   }
 
-  /** The part of it that no view around it cuts off. */
+  /** Returns the part of a view that isn't scrolled out of sight. Its height is 0 if nothing is visible. */
   function visibleRect(view: View): Rect {
     const rect = rectOf(view);
     let [top, bottom] = [rect.y, rect.y + rect.height];
@@ -217,11 +221,11 @@ export function createViews(
     return false;
   };
   const flat = ({ x, y, width, height }: Rect) => [x, y, width, height] as const;
-  /** The native module behind what a `ref` gives. */
+  /** The native module for measuring a view by its `ref`. */
   const dom = {
     getParentNode: (view: View) => places.get(view.tag)?.parent?.view.handle,
     isConnected: (view: View) => places.has(view.tag),
-    /** The answers of the DOM's method: 16 inside, 8 around, 4 elsewhere. */
+    /** Returns what the DOM's method does: 16 if `other` is inside `view`, 8 if around it, otherwise 4. */
     compareDocumentPosition: (view: View, other: View) =>
       above(view, other) ? 16 : above(other, view) ? 8 : 4,
     getBoundingClientRect: (view: View) => flat(rectOf(view)),
