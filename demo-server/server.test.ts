@@ -1,4 +1,6 @@
 /** @jest-environment node */
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { readJson, writeJson } from './json.ts';
 import { nodeFetch as fetch } from './nodeFetch.ts';
 import { startServer } from './server.ts';
@@ -169,3 +171,18 @@ test('roles are refused calls and miss rights', async () => {
   expect(rights).toContain('1.scf.scf2190.02');
   expect(rights).not.toContain('1.scf.scf2190.04');
 });
+
+// Node reads the files as they are: an import that only jest and the compiler can follow stops `npm start`.
+test('starts by itself, without jest', async () => {
+  const started = spawn('node_modules/.bin/node', ['demo-server/server.ts', '--port', '0']);
+  let output = '';
+  started.stdout.on('data', text => {
+    output += text;
+    started.kill();
+  });
+  started.stderr.on('data', text => {
+    output += text;
+  });
+  await once(started, 'exit');
+  expect(output).toMatch(/^Demo server: http/);
+}, 30_000);

@@ -1,5 +1,5 @@
 /** Turns many orders or dispatch notes into invoices or dispatch notes at once. */
-import { shelfBatches } from '@/core/methods.ts';
+import { shelfBatches } from '../../src/core/methods.ts';
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { big, toDecimal, unitFactor } from './amounts.ts';

@@ -1,5 +1,5 @@
 /** Documents and their lines as lists show them, and what can be done from a list: delete, cancel, approve. */
-import { APPROVED_REQUEST, UNORDERED_REQUEST } from '@/core/documentKinds.ts';
+import { APPROVED_REQUEST, UNORDERED_REQUEST } from '../../src/core/documentKinds.ts';
 import { periodFilter } from '../balances.ts';
 import type { Area, CallContext, Db, Row } from '../core.ts';
 import { newestFirst, refusal } from '../core.ts';

@@ -1,6 +1,6 @@
 /** The invented documents of a new company. */
 
-import type { SifType } from '@/core/documentKinds.ts';
+import type { SifType } from '../../src/core/documentKinds.ts';
 import { companyOf } from '../companies.ts';
 import type { CallContext, Db, Row } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
