@@ -23,7 +23,7 @@ import {
   templateKindOf,
 } from './mailContents';
 
-/** What the mail screen is opened with. Named by those who open it. */
+/** What the mail screen is opened with. Callers pass these names untyped, so they can't be renamed here alone. */
 export interface ReportMailParams {
   /** Content of the report, in Base64. */
   report: string;

@@ -43,7 +43,7 @@ const PERHAPS_STORED =
 export function ReportBar({ form: live }: { form: LiveForm }) {
   const form = live as FormModel;
   const report = reportCodeOf(form);
-  /** undefined: not read, which isn't "none". */
+  /** Undefined until they were read; {} if there are none. */
   const [sets, setSets] = useState<SavedSets>();
   const [chosen, setChosen] = useState<string>();
   const [isBusy, setIsBusy] = useState(false);
@@ -180,7 +180,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
  */
 function RunningReport({ form }: { form: FormModel }) {
   const run = runningReport(form);
-  const runs = !!useObservable(run);
+  const isRunning = !!useObservable(run);
   /** Stops waiting for the report. The server isn't told. */
   const stop = () => run.set(undefined);
   // After the form was closed its report must not be shown.
@@ -188,8 +188,8 @@ function RunningReport({ form }: { form: FormModel }) {
   useBackHandler(() => {
     stop();
     return true;
-  }, runs);
-  return runs ? (
+  }, isRunning);
+  return isRunning ? (
     <View style={styles.run}>
       <ActivityIndicator color={colors.TEXTLIGHT} />
       <Text role="status" style={styles.running}>
