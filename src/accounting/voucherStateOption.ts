@@ -1,8 +1,9 @@
 import type { Choice, ListOption } from '@/framework/list/types';
 
 /**
- * Creates an option for lists with balances: whether official vouchers count, the company's own ones, or both. `names`:
- * the choices in this order. Without a choice the server decides.
+ * Returns a list option that says which vouchers count in the balances: official ones, the company's own ones, or both.
+ * `names`: the texts of these choices, in this order; without a third one "both" isn't offered. Until the user chooses,
+ * the server decides.
  */
 export const createVoucherStateOption = (...names: string[]): ListOption => ({
   key: 'muhfisdurum',

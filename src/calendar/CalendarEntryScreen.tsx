@@ -100,7 +100,10 @@ const fetchList = async <R,>(app: AppServices, method: string): Promise<R[]> => 
   return Array.isArray(rows) ? rows : [];
 };
 
-/** Fetches the calendars as choices, with "" for none as the first. Only that one without an answer. */
+/**
+ * Fetches the calendars to choose from, [key, name]. The first choice is "no calendar", with the key "". Without an
+ * answer in ten seconds the user is told, and that choice is the only one.
+ */
 const fetchCalendarChoices = async (app: AppServices): Promise<[string, string][]> => [
   ['', 'Takvim yok'],
   ...(await fetchList<CalendarRow>(app, 'sis_takvim_listele')).map((row): [string, string] => [
@@ -122,8 +125,9 @@ function initialLength(): number {
 }
 
 /**
- * Returns why a reminder can't be sent: the mail address or mobile number isn't valid. Numbers are only checked if the
- * app is used in Turkish.
+ * Returns the text that stops the save, for the form to show, if a reminder can't be sent: the mail address or mobile
+ * number isn't valid. Numbers are only checked if the app is used in Turkish. Undefined if all is right, or there is no
+ * reminder by mail or SMS.
  */
 function findReminderProblem({ values }: Form<CalendarEntryValues>): string | undefined {
   const kind = Number(values.hatirlatmatipi1);
@@ -134,7 +138,10 @@ function findReminderProblem({ values }: Form<CalendarEntryValues>): string | un
   return undefined;
 }
 
-/** Fetches the entry as it is now, as the form has it. Refuses if it is no longer on the day on which it was listed. */
+/**
+ * Fetches the entry as it is now, with the values that its form needs. If it was deleted or moved to another day since
+ * it was listed, returns a refusal with a reason that the form shows.
+ */
 async function fetchEntry({ key, row }: FormTarget, call: ServerCall): Promise<CallOutcome> {
   const day = String(row.tarih).slice(0, 10);
   const outcome = await fetchEntries(call, day, day);

@@ -49,7 +49,8 @@ const monthName = (day: Day) => translate._(MONTHS[monthIndex(day)]!);
 
 /**
  * Fetches the calendars, asks the user which to show, and stores his choice on the device. Returns true if he has
- * chosen; the caller then fetches the entries. False if he leaves, or if there are no calendars, after telling him.
+ * chosen; the caller then fetches the entries. False if he leaves, or after telling him that there are no calendars or
+ * no answer.
  */
 async function chooseCalendars(): Promise<boolean> {
   const outcome = await waitWithProgress(

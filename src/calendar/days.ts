@@ -35,7 +35,10 @@ export const firstOfOtherMonth = (day: Day, count: number): Day =>
 /** Returns the seven days of the day's week, from Monday on. */
 export const daysOfWeek = (day: Day): Day[] => Array.from({ length: 7 }, (_, i) => addDays(mondayOf(day), i));
 
-/** Returns the weeks of the day's month, each from Monday to Sunday. Days of other months are undefined. */
+/**
+ * Returns the weeks of the day's month, each with seven days from Monday to Sunday. Days of other months are undefined:
+ * for March 2026 the first week has only its Sunday, '2026-03-01'.
+ */
 export function weeksOfMonth(day: Day): (Day | undefined)[][] {
   const weeks: (Day | undefined)[][] = [];
   for (
@@ -70,7 +73,10 @@ export const moveDay = (day: Day, view: CalendarView, by: number): Day =>
 export const dayForMonthView = (day: Day): Day =>
   mondayOf(day) < firstOfMonth(day) ? firstOfMonth(day) : day;
 
-/** Returns the entries from this day to the end of its month, grouped by day. Days without entries are left out. */
+/**
+ * Returns the entries from this day to the end of its month, grouped by day: [{ day: '2026-03-05', entries }, …]. Days
+ * without entries are left out. The order stays that of `entries`.
+ */
 export function agendaFrom(
   entries: readonly CalendarEntryRow[],
   day: Day,
@@ -94,9 +100,9 @@ const colleaguesOf = ({ kullanicikeys }: CalendarEntryRow, user: unknown): strin
     .filter(key => keyText(key) && !sameKey(key, user));
 
 /**
- * Returns a translated text that says from whom else the entry disappears if it is deleted: from a shared calendar, or
- * from colleagues by name. If the user may not list them, he reads how many they are. Undefined if only he has the
- * entry.
+ * Returns a translated text that says from whom else an entry disappears if it is deleted: from a shared calendar, or
+ * from colleagues, by name or, if the user may not list them, by their number. Undefined if only he has the entry.
+ * Shows and deletes nothing.
  */
 export function describeOtherOwners(
   entry: CalendarEntryRow,
@@ -186,7 +192,10 @@ export interface CalendarEntryValues {
 /** Values of the form, as far as they are known. */
 export type EntryFormValues = FormValues<CalendarEntryValues>;
 
-/** Returns a listed entry as its form has it. `user`: key of the user, who isn't among those it is shared with. */
+/**
+ * Returns a listed entry as its form has it: with beginning and end as times ("09:30"), and the colleagues with whom it
+ * is shared. `user`: key of the user, who isn't among them.
+ */
 export const formValuesOf = (entry: CalendarEntryRow, user: unknown): EntryFormValues => {
   const start = Number(entry.baslangic);
   return {
@@ -233,8 +242,8 @@ export const endsNextDay = ({ tumgun, bas, bit }: EntryFormValues): boolean =>
 const INTERVALS = ['gün', 'hafta', 'ay', 'yıl'];
 
 /**
- * Returns the entry as the server stores it; sends nothing. The day is only among its fields for a new one. An entry in
- * a calendar has no colleagues of its own, because who sees the calendar sees it.
+ * Returns the entry as the server stores it; sends nothing. The day is only among its fields for a new one, so a change
+ * leaves it on its day. An entry in a calendar names no colleagues, because everybody who sees the calendar sees it.
  */
 export function createEntryToSend(
   values: EntryFormValues,

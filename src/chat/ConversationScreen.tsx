@@ -49,7 +49,10 @@ const POLL_MS = 8000;
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const NONE: ChatMessageItem[] = [];
 
-/** Lets the user pick pictures or a file to send. [] if he leaves. A file over 2 MB is refused, which he is told. */
+/**
+ * Lets the user pick pictures, which he sees once more, or one file; sends nothing. [] if he leaves, or after telling
+ * him that the file can't be opened or has over 2 MB.
+ */
 async function pickFiles(): Promise<PickedFile[]> {
   const source = await pickOption({
     title: 'Dosya Ekle',
@@ -67,7 +70,10 @@ async function pickFiles(): Promise<PickedFile[]> {
   return [];
 }
 
-/** Lets the user pick pictures and shows them once more before they are sent. [] if he leaves. */
+/**
+ * Lets the user pick pictures and shows them once more, with the choice to send them or not. Returns them if he agrees;
+ * the caller sends them. [] if he leaves or says no.
+ */
 async function pickPictures(): Promise<PickedFile[]> {
   const pictures = await pickPhotoFiles('gallery');
   if (!pictures.length) return [];

@@ -38,7 +38,10 @@ const conversationName = (row: Conversation): string =>
 const loginNameBesideName = (row: Conversation): string =>
   row.turu || row.kullaniciadi === conversationName(row) ? '' : (row.kullaniciadi ?? '');
 
-/** Sets the unread messages of a conversation to 0 on this device. Tells the server nothing. */
+/**
+ * Sets the unread messages of a conversation to 0 on this device, in the list and its counters. Tells the server
+ * nothing: the caller has done that.
+ */
 function showAsRead(row: Conversation) {
   const rows = chat.state.get().conversations ?? NONE;
   chat.setConversations(
@@ -54,8 +57,8 @@ async function sendChange(method: string, args: Record<string, unknown>): Promis
 }
 
 /**
- * Asks the server whether messages of this person come without a notification. Null without an answer, which the user
- * isn't told.
+ * Asks the server whether the user has muted this person, so that he gets no notifications of his messages. Null
+ * without an answer, which the user isn't told.
  */
 async function fetchIsMuted({ kullaniciadi }: Conversation): Promise<boolean | null> {
   const outcome = await webservice.call(
@@ -72,8 +75,8 @@ async function fetchIsMuted({ kullaniciadi }: Conversation): Promise<boolean | n
 }
 
 /**
- * Opens the menu of a conversation and does what the user chooses: mark it as read, show who it is, mute a person, or
- * leave a group after one more question.
+ * Opens the menu of a conversation and does what the user chooses: mark it as read, show who it is, mute a person or
+ * end that, or leave a group, for which he is asked once more. He is told if the server refuses or doesn't answer.
  */
 async function openConversationMenu(row: Conversation) {
   const group = !!row.turu;

@@ -106,7 +106,10 @@ const createAttachment = (
   content: loaded.image.slice(loaded.image.indexOf(',') + 1),
 });
 
-/** Shows a picture or PDF. Stores any other file in the device's downloads. */
+/**
+ * Opens a picture or PDF on a screen of its own, without waiting until that is closed. Stores any other file in the
+ * device's downloads. `loaded`: the file's content, which the caller has fetched.
+ */
 function openFile(message: ChatMessageItem, loaded: { image: string; dataType: string }) {
   const file = createAttachment(message, loaded);
   if (PICTURE_TYPES.includes(file.type)) navigation.push('NuvImagePreview', { title: file.name, file });

@@ -433,8 +433,9 @@ export function createConversation(props: ConversationProps) {
 export type OpenConversation = ReturnType<typeof createConversation>;
 
 /**
- * Sends what earlier logins have left unsent, in all conversations. Call it after a login. Without a connection it
- * tries again every 15 seconds until the user logs out.
+ * Sends what earlier logins have left unsent, in all conversations, without asking the user. Call it after a login.
+ * Without a connection it tries again every 15 seconds until he logs out. In browsers only the first tab does it.
+ * Doesn't wait until the messages have arrived.
  */
 export async function sendAllUnsent(): Promise<void> {
   const login = data.loginNumber;

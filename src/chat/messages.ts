@@ -43,8 +43,8 @@ export interface ChatMessageItem extends ChatMessage {
 }
 
 /**
- * Returns a message of the server as the app has it. `selfKey`: key of the user, whose own messages may come from
- * another device.
+ * Returns a message of the server as the app has it. The content of a file isn't fetched yet. `selfKey`: key of the
+ * user; messages that he has sent from another device count as his own, too.
  */
 export function convertChatMessage(row: Record<string, any>, selfKey: unknown): ChatMessageItem {
   const dosya = !!row.dosya && isYes(row.dosya, true);
@@ -74,7 +74,10 @@ const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);
 export const newestStoredKey = (messages: readonly ChatMessageItem[], fallback: Key = 0): Key =>
   messages.reduce<Key>((key, { _id, sent }) => (sent && isNewer(_id, key) ? _id : key), fallback);
 
-/** Returns the messages sorted: first those that aren't sent, then the others, the newest first. */
+/**
+ * Returns a new list of the messages: first those that the server hasn't confirmed, refused ones included, in their
+ * present order; then the others by the server's key, the newest first.
+ */
 export const sortMessages = (messages: readonly ChatMessageItem[]): ChatMessageItem[] => [
   ...messages.filter(message => !message.sent),
   ...messages
@@ -94,8 +97,9 @@ const isSameMessage = (unsent: ChatMessageItem, stored: ChatMessageItem) =>
   toPlainText(unsent.text) === toPlainText(stored.text);
 
 /**
- * Returns all messages with those that have arrived from the server. An own message whose answer was lost is
- * recognised, so that it is neither shown nor sent twice. Fetched contents of files stay.
+ * Returns all messages with those that have arrived from the server, unsent ones first, then the newest. An own message
+ * whose answer was lost is recognised, so that it is neither shown nor sent twice. Fetched contents of files stay.
+ * Neither list is changed.
  */
 export function mergeMessages(
   present: readonly ChatMessageItem[],

@@ -18,8 +18,9 @@ export function formatSmsNumber(written: string | undefined): string {
 }
 
 /**
- * Returns a number that the user has typed as digits with the country's code. Digits that can't be a Turkish number
- * stay as they are.
+ * Returns a number that the user has typed as digits with the country's code: "0532 123 45 67" gives "905321234567".
+ * Digits that can't be a Turkish mobile number stay as they are: "4917012345678". Doesn't check whether the number is
+ * complete.
  */
 export function formatTypedNumber(text: string): string {
   const digits = text.replace(/\D/g, '');

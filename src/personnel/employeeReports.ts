@@ -20,8 +20,8 @@ const createEmployeeParams = (
 });
 
 /**
- * Returns the days of a leave as its request names them: first and last day at home, and the day back at work. {} for
- * rows that aren't leaves.
+ * Returns the days of a leave as reports ask for them: first and last day at home, the day back at work (`bitistarihi`
+ * of the leave), and how many days are taken. {} for rows that aren't leaves.
  */
 const createLeaveParams = ({
   baslangictarihi: from,
@@ -39,8 +39,8 @@ const createLeaveParams = ({
 };
 
 /**
- * Creates a menu entry that opens a report about an employee. It works in the list of employees and in lists of their
- * records.
+ * Returns a menu entry that opens a report about an employee, with him filled in, and for a leave also its days. It
+ * works in the list of employees and in lists of their records. Only users with `right` see it.
  */
 const createReport = (
   name: keyof typeof employeeReports,

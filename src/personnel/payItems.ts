@@ -2,8 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import type { ExtraPaySlip } from '@/core/records/personnel';
 import type { FieldStates, Form, SaveBlocker, Values } from '@/framework/form/types';
 
-/** What is paid or kept back names an item of its kind (`turu`): extra earning, deduction, social aid. */
-/** What slips and monthly items have in common. */
+/** What slips and monthly items have in common: their kind (`turu`), and the item of that kind. */
 type PaidItem = Pick<ExtraPaySlip, 'turu' | ItemField>;
 type ItemField = '_key_per_odemekesinti' | '_key_per_kesinti' | '_key_per_sosyalyardim';
 
@@ -26,7 +25,8 @@ const itemField = ({ values: { turu } }: Form<PaidItem>): ItemField | undefined 
   turu ? FIELDS_BY_KIND[turu] : undefined;
 
 /**
- * Shows only the field that belongs to the chosen kind, and makes it required. Changes nothing while no kind is chosen.
+ * Returns the states of the three fields that name what is paid or deducted: only the one of the chosen kind is shown,
+ * and it is required. {} while no kind is chosen, so all stay as they are.
  */
 export const itemFieldStates = (form: Form<PaidItem>): FieldStates<PaidItem> => {
   const chosen = itemField(form);
@@ -36,8 +36,8 @@ export const itemFieldStates = (form: Form<PaidItem>): FieldStates<PaidItem> => 
 };
 
 /**
- * Returns an error for the field if no item of the chosen kind was entered, also if no kind was chosen. Undefined if
- * there is one.
+ * Returns what stops the save if no item of the chosen kind (extra earning, deduction or social benefit) was entered,
+ * or no kind was chosen: a text that the form shows, with the field. Undefined if there is one.
  */
 export const requireItem = (form: Form<PaidItem>): SaveBlocker => {
   const field = itemField(form);

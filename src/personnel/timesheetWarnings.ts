@@ -13,8 +13,9 @@ export interface EntryOfMonth {
 }
 
 /**
- * Returns a text that names the timesheets which these employees have already for these months, because they don't
- * follow later changes. "" if there are none, or no answer within five seconds. Shows nothing.
+ * Asks the server whether these employees have timesheets already for these months, because those don't follow later
+ * changes. Returns a text with their names for the caller to show: "… Ayşe Yılmaz, Mart 2026". "" if there are none, or
+ * no answer within five seconds. Shows nothing.
  */
 export async function describeTimesheetsToCorrect(
   entries: EntryOfMonth[],

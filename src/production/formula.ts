@@ -10,7 +10,10 @@ export const leadingNumber = (value: unknown): Big | undefined =>
 
 const TOKEN = /\s*(\d+(?:\.\d+)?|\.\d+|[A-Za-z]\w*|[-+*/()])/y;
 
-/** Splits a formula into numbers, names and signs: ['A1', '*', '2']. Undefined if it has any other character. */
+/**
+ * Splits a formula into numbers, names and signs: "A1 * 2" gives ['A1', '*', '2']. [] for an empty text, undefined if
+ * it has any other character. Doesn't check whether the formula makes sense.
+ */
 function parseTokens(text: string): string[] | undefined {
   const tokens: string[] = [];
   TOKEN.lastIndex = 0;
@@ -24,8 +27,9 @@ function parseTokens(text: string): string[] | undefined {
 }
 
 /**
- * Computes a formula with numbers, names, + - * / and parentheses. `values`: by names in capital letters. Undefined if
- * the formula is wrong, a name has no value, or something is divided by 0.
+ * Computes a formula with numbers, names, + - * / and parentheses. `values`: by names in capital letters, { A1: 2.5 };
+ * the formula may have small ones. Undefined if it is empty or wrong, a name has no value, or something is divided by
+ * 0.
  */
 function evaluateFormula(formula: string, values: Record<string, Big | undefined>): Big | undefined {
   const tokens = parseTokens(formula);

@@ -70,9 +70,10 @@ export const createStateChange = (_key: unknown, durum: string) => ({
 });
 
 /**
- * Creates the rule that runs `stateActions`: it sends the new state by `method` and closes the form. "Completed" opens
- * the completion screen instead. Before, asks whether unsaved changes may get lost. If the server refuses, the user is
- * told, and the form stays open; without an answer it also reads the order again.
+ * Returns the rule that runs `stateActions`, the entries of an order's menu: sends the new state by `method`, lets
+ * lists read their rows again and closes the form. "Completed" opens the completion screen instead. Asks before only
+ * whether unsaved changes may get lost. If the server refuses, the user is told and the form stays open; without an
+ * answer it also reads the order again.
  */
 export const createStateRule = (method: string, orderKind: 'ISEMRI' | 'URETIMEMRI'): FieldRule => ({
   on: [...new Set(stateActions.map(action => `press:${action.key}`))],

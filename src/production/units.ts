@@ -35,8 +35,8 @@ interface QuantityToConvert {
 }
 
 /**
- * Returns a line's quantity in another of its product's units: 2 boxes for 24 pieces. Returns the number unchanged if
- * the unit is the same one, or if it isn't known how many main units the units are.
+ * Returns a line's quantity in another of its product's units, not rounded: 2 boxes for 24 pieces. Returns the number
+ * unchanged if the unit is the same one, or if it isn't known how many main units the units are.
  */
 export function convertQuantity({ quantity, mainQuantity, fromUnits, toUnits }: QuantityToConvert): Big {
   const factor = toBig(selectedEntry(toUnits)?.[2]);

@@ -21,7 +21,10 @@ const FIELDS_BY_KIND: [kinds: string, fields: string][] = [
   ['6 9', '_key_muh_kdvhesapkarti birim'],
 ];
 
-/** Returns the states of the fields that only some accounts have: locked if accounts of this kind don't have them. */
+/**
+ * Returns the states of the fields that only some accounts have, such as the tax number of customers and suppliers:
+ * locked if accounts of this kind (`hesapcinsi`) don't have them, else open. Their values stay.
+ */
 export function fieldStatesForKind(kind: unknown): FieldStates<LedgerAccount> {
   const states = FIELDS_BY_KIND.map(([kinds, names]) =>
     lockedWhen(names, !kinds.split(' ').includes(String(kind))),

@@ -14,8 +14,9 @@ const VIEW_RIGHT = 'muh.muh1000.01';
 const SIDES: Record<string, string> = { 1: 'Borç + Alacak', 2: 'Borç', 3: 'Alacak' };
 
 /**
- * Returns the account that the list was opened for, from the server if only its key is known. Undefined if the list was
- * opened for none. Throws `ListNotLoaded` without an answer, so that the user can try again.
+ * Returns the account that the list was opened for; fetches it if only its key is known. Undefined if the list was
+ * opened for none: then it shows no bookings. Throws `ListNotLoaded` without an answer; the list then offers another
+ * try.
  */
 async function loadAccount({ screenParams }: ListContext): Promise<AccountName | undefined> {
   const account = screenParams.parameters?.dataScreen ?? { _key: screenParams.props.defaultParams };
@@ -28,8 +29,8 @@ async function loadAccount({ screenParams }: ListContext): Promise<AccountName |
 }
 
 /**
- * Creates an option that nobody can change and that restricts nothing: it only tells something about the account.
- * `describe`: returns that text.
+ * Returns a list option that only tells something about the account: it can't be changed and restricts nothing.
+ * `describe`: returns its text, empty if undefined.
  */
 const createInfoOption = (
   key: string,

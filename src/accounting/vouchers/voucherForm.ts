@@ -38,8 +38,8 @@ function formatForeignAmount(line: FormValues<AccountingVoucherLine>): string {
 }
 
 /**
- * Returns date and time of vouchers that open or close a fiscal period: nobody can change these. Undefined for all
- * others.
+ * Returns date and time of a voucher that opens or closes a fiscal period, which nobody can change: the period's first
+ * moment or its last, { tarih: '2026-12-31', saat: '23:59:59' }. Undefined for all other vouchers.
  */
 function fixedDateAndTime(form: Form<AccountingVoucher>): FormValues<AccountingVoucher> | undefined {
   if (voucherKind(form) === OPENING) return openingDateAndTime(form);
@@ -59,8 +59,9 @@ const FIELDS_TO_MATCH = [
 ] as const;
 
 /**
- * Returns a text for the user if lines differ in the field that the company wants to be the same in all. Undefined if
- * they don't, or the company doesn't care. It is only shown: the voucher can be saved all the same.
+ * Returns a text for the caller to show if lines differ in the one field that the company wants to be the same in all:
+ * document number, document kind or way of payment. Undefined if they don't, or the company doesn't care. The voucher
+ * can be saved all the same.
  */
 function describeDifferences(form: Form<AccountingVoucher>): string | undefined {
   const [, field, what] =

@@ -51,9 +51,9 @@ const describeDivision = (line: Partial<AccountingVoucherLine>): string =>
     .join();
 
 /**
- * Returns the line with its amount divided among its cost centres by their percentages, rounded to two decimals. If
- * they make 100 % together, the last one gets the rest. Unchanged without cost centres or amount, and if it was divided
- * in the same way in `storedLine`.
+ * Returns a copy of the line with its amount divided among its cost centres by their percentages, rounded to two
+ * decimals. If they make 100 % together, the last one gets the rest. Unchanged without cost centres or amount, and if
+ * neither amount nor percentages differ from `storedLine`.
  */
 export function divideAmongCostCenters(
   line: AccountingVoucherLine,
@@ -75,8 +75,8 @@ export function divideAmongCostCenters(
 }
 
 /**
- * Returns a line's description in the company's format: "[turu] [fisno]" gives "S F-100". Names that aren't known stay
- * as they are; missing values leave nothing.
+ * Returns a line's description in the company's format: "[turu] [fisno]" gives "S F-100". It knows [turu], [fisno],
+ * [aciklama] and [tarih]; others stay as they are. Missing values leave nothing. Changes nothing.
  */
 export function describeLine(format: string, line: VoucherLine): string {
   const parts: Values = {
@@ -117,8 +117,8 @@ const isCashLine = (form: LineForm): boolean =>
   form.lineIndex === 0 && [RECEIPT, PAYMENT].includes(voucherKind(form.parentForm ?? form));
 
 /**
- * Returns a patch that sets the line's currency to that of its account. Asks the server only if the given row has no
- * currency. Undefined if the account has none, or there is no answer; the user isn't told.
+ * Returns a patch that sets the line's currency to that of its account: { set: { _key_sis_doviz } }. Asks the server
+ * only if the given row has no currency. Undefined if the account has none, or there is no answer; the user isn't told.
  */
 async function fetchAccountCurrency(
   account: Partial<LedgerAccountRow>,
@@ -161,8 +161,8 @@ const accountRule: FieldRule<AccountingVoucherLine, AccountingVoucher> = {
 };
 
 /**
- * Returns an error text unless the line has an account, a rate, and an amount on exactly one side. Undefined if all is
- * right.
+ * Returns the text that stops the save, for the form to show, unless the line has an account, a rate above 0, and an
+ * amount above 0 in either debit or credit, not in both. Undefined if all is right.
  */
 function checkAmounts(form: LineForm): string | undefined {
   const sides = (['borc', 'alacak'] as const).map(name => toBigOrZero(form.values[name]));
@@ -184,8 +184,8 @@ const checkCustomer = (form: LineForm): string | undefined =>
     : undefined;
 
 /**
- * Returns an error text if only some of the document's kind, number and date are given, though the company wants all or
- * none. Undefined if all is right.
+ * Returns the text that stops the save, for the form to show, if only some of the document's kind, number and date are
+ * given, though the company wants all or none. Undefined if all is right or the company doesn't care.
  */
 function checkDocument(form: LineForm): string | undefined {
   if (!isYes(form.parameter('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;

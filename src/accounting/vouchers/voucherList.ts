@@ -33,8 +33,9 @@ interface CancelAction {
 }
 
 /**
- * Creates a menu entry that cancels a voucher, or takes that back, on the server after the user has confirmed it. If
- * the voucher is in that state already, only tells him so. A cancelled voucher keeps its number, but doesn't count.
+ * Returns a menu entry that cancels a voucher on the server, or takes that back. It asks the user, shows the outcome
+ * and reads the list again. If the voucher is in that state already, it only tells him so. A cancelled voucher keeps
+ * its number, but doesn't count.
  */
 const createCancelAction = (
   key: string,

@@ -173,8 +173,8 @@ const FIELDS_OF_ACCOUNT: (keyof FolioEntry)[] = [
 
 /**
  * Asks the server whether the guest has checked out, and if so the user whether to save all the same, although nobody
- * may collect the money; for an entry that was moved, about both stays. False if he says no. Returns true without
- * asking him if nobody has left, no amount of a stored entry has changed, or there is no answer.
+ * may collect the money; for an entry that was moved, about both stays. False if he says no. True without asking him if
+ * nobody has left, if a stored entry keeps its stay, amount and payer, or without an answer.
  */
 async function confirmIfCheckedOut(form: Form<FolioEntryValues>, app: AppServices): Promise<boolean> {
   const isStored = form.mode === 'Modify' && !form.isCopy;

@@ -3,7 +3,9 @@ import type { FormDefinition } from '@/framework/form/types';
 import { copyRegistrationNumberRule } from '@/framework/records/employee';
 
 /**
- * Defines the form for one of the tables that payroll is set up with. `more` replaces what is the same in most of them.
+ * Returns the definition of the form for one of the tables that payroll is set up with, such as the kinds of
+ * deductions. `api`: how the server's methods for it begin. A copy begins without a code. `more` replaces any of what
+ * these forms have in common.
  */
 const defineDefinitionForm = (code: string, title: string, api: string, more: Partial<FormDefinition> = {}) =>
   defineForm({

@@ -17,14 +17,15 @@ const { TEXTORANGE: ORANGE, TEXTDARK: DARK, PERSONELPURPLE: PURPLE, BUTTONDARK: 
 const YES_NO = { E: 'Evet', H: 'Hayır' };
 
 /**
- * Defines the list for one of the tables that payroll is set up with. `more` replaces what is the same in most of them.
- * The fourth parameter: form of a record, its title, and what the question before a removal calls the record.
+ * Returns the definition of the list for one of the tables that payroll is set up with, such as the kinds of
+ * deductions. `table`: how the server's methods for it begin. `entityName`: what the question before a removal calls a
+ * record. `more` replaces any of what these lists have in common.
  */
 const defineDefinitionList = <R extends PayrollDefinitionRow>(
   code: string,
   title: string,
   table: string,
-  [screen, formTitle, entityName = formTitle]: [screen: string, title: string, one?: string],
+  [screen, formTitle, entityName = formTitle]: [screen: string, formTitle: string, entityName?: string],
   more: Partial<ListDefinition<R>> = {},
 ) =>
   defineList<R>({

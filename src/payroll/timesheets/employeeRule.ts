@@ -66,8 +66,8 @@ export const withoutOldLeavingDay = (card: Card): Card =>
   card.durum === 'A' ? { ...card, istenayrilmatarihi: null } : card;
 
 /**
- * Returns a new line for an item that the employee has in this month. `$of` has the item's key. Nothing is deducted
- * from it until the user changes that.
+ * Returns a new line of the timesheet for an item that the employee has in this month, with its amount. `$of` has the
+ * item's key. No tax or insurance is deducted from it until the user changes that. Adds it nowhere.
  */
 function createLine(line: ItemOfMonth, linesField: LinesField): NewValues<AnyLine> {
   const { kindField } = LINE_KINDS[linesField];
@@ -87,8 +87,8 @@ export const TIME_FIELDS = ['gun', 'saat'] as const;
 /** Returns whether an earning has days or hours. */
 const isPaidByTime = (line: TimesheetLine) => TIME_FIELDS.some(name => !toBigOrZero(line[name]).eq(0));
 /**
- * Returns whether a line of a copy has days or hours that were worked in the source's month, while the copy is for
- * another month. False if the user has changed them since.
+ * Returns whether an extra earning in a copy still has the days or hours that were worked in the source's month, while
+ * the copy is for another month. False for other lines, and if the user has changed days or hours since.
  */
 const isWorkOfCopiedMonth = (form: TimesheetForm, linesField: LinesField, line: TimesheetLine): boolean =>
   form.isCopy &&
@@ -102,9 +102,10 @@ const isWorkOfCopiedMonth = (form: TimesheetForm, linesField: LinesField, line: 
   );
 
 /**
- * Returns the lines of all three kinds for another employee or month. Lines that the user has entered stay. Those that
- * came from an employee's items give way to `items` if `addsItems`; else they only stay if he has that item now, too.
- * `itemsOfSource`: items of the copied timesheet's employee, by which its lines are recognised.
+ * Returns the lines of all three kinds, by the timesheet's field, for another employee or month. Lines that the user
+ * has entered stay. Those that came from an employee's items give way to `items` if `addsItems`; else they only stay if
+ * he has that item now, too. `itemsOfSource`: items of the copied timesheet's employee, by which its lines are
+ * recognised.
  */
 function createAllLines(
   form: TimesheetForm,
@@ -143,8 +144,9 @@ function createAllLines(
 }
 
 /**
- * Returns a warning with the names of all lines that come from a copy's source, because they may be paid twice. It is
- * shown in the question before the save. False if there are none.
+ * Returns a warning with the names of all lines that come from a copy's source, because they may be paid twice:
+ * "Kopyalandı: Fazla Mesai 12 saat, Avans". It is shown in the question before the save, which can go on. False if
+ * there are none.
  */
 export function warnAboutCopiedLines(form: TimesheetForm): RuleAnswer {
   const names = LINES_FIELDS.flatMap(linesField =>
@@ -164,8 +166,9 @@ const NOT_READ =
 const NOT_COPIED = 'Başka ayda çalışılan gün ve saatler kopyalanmadı.';
 
 /**
- * Asks whether the employee's items shall be added to the timesheet. False without asking if there are none. `name`:
- * whose they are.
+ * Asks whether the extra earnings, deductions and social benefits that the employee has this month shall be added to
+ * the timesheet; adds nothing itself. False if the user says no or leaves, and without asking if there are none.
+ * `name`: the employee's.
  */
 async function confirmItems(
   items: Partial<ItemsOfMonth> | undefined,

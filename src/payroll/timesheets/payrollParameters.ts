@@ -7,7 +7,10 @@ const NO_PARAMETERS =
   'Aktif parametre tanımlanmamış. Parametre setinden firma için aktif parametre tanımlayınız!';
 const NOT_READ = 'Personel parametreleri okunamadı. Tekrar deneyin.';
 
-/** Fetches the parameters of a branch. Returns a text for the user if there are none, or no answer. */
+/**
+ * Fetches the payroll parameters of a branch. If there are none or no answer, returns a text that says so, for the
+ * caller to show.
+ */
 async function fetchParameters(
   form: Form<Timesheet>,
   app: AppServices,
@@ -26,8 +29,9 @@ async function fetchParameters(
 const parametersByForm = new WeakMap<Form<Timesheet>, Map<string, Promise<PayrollParameters | string>>>();
 
 /**
- * Returns a branch's payroll parameters, or a text for the user if there are none or no answer. Asks the server once
- * for each open timesheet and branch, but again after a failure. `branch`: that of the timesheet if not given.
+ * Returns a branch's payroll parameters or, if there are none or no answer, a text that says so, for the caller to
+ * show. Asks the server once for each open timesheet and branch, but again after a failure. `branch`: that of the
+ * timesheet if not given.
  */
 export async function fetchPayrollParameters(
   form: Form<Timesheet>,

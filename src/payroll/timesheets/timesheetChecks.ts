@@ -40,8 +40,9 @@ const checkInsuredDays = createLimitCheck((form, _, { aygunsayisi }) =>
 );
 
 /**
- * Shows a message that a reason for missing days may be needed, if the company has switched off its own check and the
- * form has no field for the reason. The timesheet is saved all the same.
+ * Tells the user that a reason for missing days may be needed, if the company has switched off its own check and the
+ * form has no field for the reason. Doesn't wait for him, and always returns undefined: the timesheet is saved all the
+ * same.
  */
 function warnAboutMissingDays(form: Form<Timesheet>, app: AppServices): SaveBlocker {
   if (isYes(form.parameter('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in form.values)
@@ -58,9 +59,9 @@ const createTotalCheck =
     toBigOrZero(computeTotal(form, name)).gt(limit) ? text : undefined;
 
 /**
- * Returns a text for the user if somebody earns less than the minimum wage: he is insured for the minimum all the same.
- * Undefined if he earns enough, isn't insured in this way, or his wage isn't known. `day`: a day of the month; without
- * it the minimum from August on is taken. Shows nothing.
+ * Returns a text for the caller to show if somebody earns less than the minimum wage: he is insured for the minimum all
+ * the same. Undefined if he earns enough, his wage isn't known, or he is a trainee, a foreigner or "other". `day`: a
+ * day of the month, as the minimum changes in August; without it that from August on is taken.
  */
 export function describeMinimumInsurance(
   sheet: FormValues<Timesheet>,

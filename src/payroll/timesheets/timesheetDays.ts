@@ -5,9 +5,9 @@ const DAY = 86_400_000;
 const millisecondsOf = (day: unknown): number => Date.parse(String(day ?? '').slice(0, 10));
 
 /**
- * Returns for how many days of a month somebody is insured: those between his first and his last day of work. For a
- * full month `daysOfFullMonth`, or 30 if that is missing. `month`: any day of it. `left` counts only if it is after
- * `hired`.
+ * Returns for how many days of a month somebody is insured: from his first to his last day of work, so 21 if he was
+ * hired on 11 March. For a full month `daysOfFullMonth`, or 30 if that is missing, and never more. `month`: any day of
+ * it. `left` counts only if it is after `hired`.
  */
 export function countInsuredDays(
   month: string,
@@ -31,7 +31,7 @@ const LAST_DAYS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 export const timesheetDay = (day: string): string =>
   `${day.slice(0, 7)}-${LAST_DAYS[Number(day.slice(5, 7)) - 1]}`;
 
-/** Rounds to whole and half days: 2.2 gives 2, 2.3 gives 2.5, 2.6 gives 3. */
+/** Returns the days rounded to whole and half ones: 2.2 gives 2, 2.3 and 2.5 give 2.5, 2.6 gives 3. */
 export function roundToHalfDays(days: Big): Big {
   const whole = days.round(0, Big.roundDown);
   const part = days.minus(whole);

@@ -56,8 +56,9 @@ const INSURANCE_KINDS: [string, string][] = [
 let lastEntered: { login: number; month: string } | undefined;
 
 /**
- * Returns the month of a new timesheet: the one that the list shows, else the one that was saved last since the login,
- * else the last one of the fiscal period if today is later. Undefined if the template's own default, today, is right.
+ * Returns the month of a new timesheet, as its last day: the one that the list shows, else that of the timesheet saved
+ * last since the login, else the last one of the fiscal period if today is later. Undefined if the template's own
+ * default, today, is right.
  */
 function initialMonth(form: Form<Timesheet>): string | undefined {
   const { ay = '' } = form.screenParams;
@@ -83,8 +84,8 @@ const insuredTime: LinkedFields<Timesheet> = {
 };
 
 /**
- * Locks what follows from the employee or from other values, and the month of a stored timesheet. Hides wages from
- * users who may not see employees' cards.
+ * Returns the states of the timesheet's fields. Locked is what follows from the employee or from other values, and the
+ * month of a stored timesheet. Users who may not see employees' cards neither see nor send wages.
  */
 function fieldStates(form: Form<Timesheet>): FieldStates<Timesheet> {
   const isNew = form.mode === 'New';
@@ -117,7 +118,10 @@ function fieldStates(form: Form<Timesheet>): FieldStates<Timesheet> {
   };
 }
 
-/** Returns the design of a line's card: kind and amount, for earnings also days and hours. */
+/**
+ * Returns the row design of a line's card: what it is for, its amount, gross or net, and for extra earnings also days
+ * and hours.
+ */
 const createLineCard = (linesField: LinesField) => {
   const { kindField } = LINE_KINDS[linesField];
   const head = [
@@ -130,8 +134,9 @@ const createLineCard = (linesField: LinesField) => {
 };
 
 /**
- * Creates the tab for one kind of lines. Lines that are stored can't be removed, because the server isn't told of
- * removals; new ones can.
+ * Returns the tab for one kind of lines: extra earnings, deductions or social benefits. Stored lines can't be removed,
+ * because the server isn't told of removals; new ones can. Users who may not see employees' cards don't see the
+ * amounts.
  */
 const createLinesTab = <T extends LinesField>(linesField: T, lineForm: string): LinesTab<Timesheet, T> => ({
   linesField,
@@ -208,7 +213,10 @@ export const TimesheetForm = defineForm<Timesheet>({
 
 /** Returns field states that hide amounts from users who may not see employees' cards. */
 const hideAmounts = (form: Form): FieldStates => hiddenAmounts(form, EMPLOYEE_CARD_RIGHT, ['tutar']);
-/** Defines the form for one kind of lines. It checks nothing: the timesheet is checked when it is saved. */
+/**
+ * Returns the definition of the form for one kind of lines. Its save checks nothing and sends nothing: the timesheet is
+ * checked and sent with all its lines. Users who may not see employees' cards don't see stored amounts.
+ */
 const defineTimesheetLineForm = <L extends object>(
   linesField: LinesField,
   code: string,

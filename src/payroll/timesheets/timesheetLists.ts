@@ -18,9 +18,9 @@ import { timesheetDay } from './timesheetDays';
 const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: PURPLE } = colors;
 
 /**
- * Returns why a timesheet can't be changed: it is booked in the ledger, a warehouse slip relies on it, or the employee
- * has one of a later month. If the company allows the last, the user is only told, and can change it. False if nothing
- * speaks against it.
+ * Returns why a timesheet can only be looked at: it is booked in the ledger, a warehouse slip relies on it, or the
+ * employee has one of a later month. If the company allows changes in spite of the last, the user is only told. False
+ * if nothing speaks against a change. Checks no rights.
  */
 export const timesheetLock: RecordLock<TimesheetRow> = row => {
   const accounted = row.muhasebelesme === 'M';
@@ -40,8 +40,8 @@ export const timesheetLock: RecordLock<TimesheetRow> = row => {
 const monthNumber = (day: string): number => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1;
 
 /**
- * Returns the months of a fiscal period and the one before it as choices, "Tüm Aylar" first. The month before is there
- * because its timesheets are made after it has ended.
+ * Returns the months to choose from: "Tüm Aylar" (all) first, then the month before the fiscal period, whose timesheets
+ * are made after it has ended, and those of the period. Each has its last day as key: ['2026-01-31', 'Ocak - 2026'].
  */
 export function monthChoices({ baslangictarihi, bitistarihi }: FiscalPeriod): Choice[] {
   const months: Choice[] = [];

@@ -7,8 +7,8 @@ import { type RuleAnswer, warning } from '@/framework/question/confirmationRules
 import { isApprovedUnpaidLeave } from '@/framework/records/unpaidLeave';
 
 /**
- * Fetches an employee's approved unpaid leaves that touch a month. [] also if the user may not see leaves; null if the
- * server doesn't answer. The user isn't told.
+ * Fetches an employee's approved unpaid leaves that touch a month; `month` is any day of it. [] if there are none or
+ * the user may not see leaves; null if the server doesn't answer. The user isn't told.
  */
 export async function fetchUnpaidLeaves(
   employeeKey: unknown,
@@ -31,8 +31,9 @@ export async function fetchUnpaidLeaves(
 }
 
 /**
- * Returns a warning for each unpaid leave that `fetchUnpaidLeaves` has found, because nobody is paid or insured for
- * these days; [] if there are none. A single warning if they couldn't be read. Shown in the question before the save.
+ * Returns a warning for each approved unpaid leave of the employee in the timesheet's month, because he is neither paid
+ * nor insured then; [] if there are none. A single warning if they couldn't be read. They were fetched when he was
+ * chosen. Shown in the question before the save, which can go on.
  */
 export const warnAboutUnpaidLeaves = ({ values: { $izinler: leaves = [] } }: Form<Timesheet>): RuleAnswer =>
   leaves

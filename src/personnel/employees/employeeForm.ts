@@ -37,7 +37,10 @@ const changeCardTitles = changeTitles('per_personel', {
 /** Returns all branches as choices. */
 const branchChoices = () => data.subeler.map((row): [string, string] => [keyText(row._key), row.subeadi]);
 
-/** Locks the fields about leaving while the employee works, and the wage if he earns the minimum. */
+/**
+ * Returns the states of the card's fields: those about leaving are locked while the employee works, and the wage if he
+ * earns the minimum. Any branch can be chosen.
+ */
 function fieldStates(form: Form<Employee>): FieldStates<Employee> {
   const works = form.values.durum === 'A';
   return {

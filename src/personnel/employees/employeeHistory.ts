@@ -23,8 +23,8 @@ import { askUser } from '@/ui/dialogs/dialogs';
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
 /**
- * Asks whether to remove the entry, as for other records. If the user agrees, tells him that it can't be removed.
- * Removes nothing.
+ * Asks whether to remove the entry, as for other records. If the user agrees, tells him that such entries can't be
+ * removed. Removes nothing in any case.
  */
 async function refuseRemoval(row: EmployeeHistoryEntryRow): Promise<void> {
   const subject = `${translate._('sis00833')} Personel Kart <<${row.personeladisoyadi}>>`;

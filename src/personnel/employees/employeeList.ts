@@ -28,8 +28,9 @@ interface Departments {
 }
 
 /**
- * Fetches the departments as choices, "Tüm Departmanlar" first, which includes employees without a department. {} if
- * the user may not see departments. Throws `ListNotLoaded` without an answer, so that he can try again.
+ * Fetches the departments to choose from, before the list is shown. "Tüm Departmanlar" is the first choice, and
+ * includes employees without a department. {} if the user may not see departments. Throws `ListNotLoaded` without an
+ * answer; the list then offers another try.
  */
 async function loadDepartments(): Promise<Departments> {
   const rows = await fetchForLoad<Row[]>('sis_departman_listele', listArguments());

@@ -22,8 +22,8 @@ export function countDaysAway(from: unknown, to: unknown): number | undefined {
 }
 
 /**
- * Returns an approved unpaid leave once for each month that it touches, with a day of that month. [] for any other
- * leave.
+ * Returns an approved unpaid leave once for each month in which the employee is away, with a day of that month as
+ * `tarih`. The day back at work doesn't count. [] for leaves that are paid or not approved.
  */
 export function monthsOfUnpaidLeave(leave: { [F in keyof Leave]?: Leave[F] | null }): EntryOfMonth[] {
   if (!isApprovedUnpaidLeave(leave)) return [];

@@ -44,8 +44,8 @@ const yearlyLeaveAction = employeeRecordsAction(
 );
 
 /**
- * Returns two lines of a row design: days of leave, who approved them, department and branch. `employeeField`: what
- * comes first.
+ * Returns two lines for `rowDesign` that the lists of leaves share: first `employeeField`, department and days of
+ * leave, then branch, who approves the leave, and its state.
  */
 const createLeaveLines = (employeeField: string) => [
   [

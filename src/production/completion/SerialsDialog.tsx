@@ -57,9 +57,10 @@ const scanProgress = (lines: readonly OrderToCompleteLine[], serials: readonly S
   });
 
 /**
- * Looks up a scanned serial or lot and adds it to the completion's entries. Returns true, also if it was there already,
- * after telling the user. Else returns why it wasn't added: a text for him, or the failed call. A lot without a typed
- * quantity gets what its product still lacks, but no more than the warehouse has.
+ * Looks up a scanned serial or lot and adds it to the completion's entries, which are sent when the order is completed.
+ * Returns true, also for a serial that is there already or a product that isn't in the order, after telling the user.
+ * Else returns why it wasn't added: a text for the caller to show, or the failed call. A lot without a typed quantity
+ * counts for what its product still lacks, at most for what the warehouse has.
  */
 export async function addSerialOrLot(
   completion: OpenCompletion,

@@ -64,7 +64,8 @@ const withMainQuantity = (line: OrderToCompleteLine, kind: 'plan' | 'gercek'): O
 
 /**
  * Returns a copy of the line with another value in a field for a quantity or a dimension; "" if it was emptied. If the
- * product has a formula, a dimension also changes the quantity. A quantity also changes the one in the main unit.
+ * product has a formula, a dimension also changes the quantity. A planned or real quantity also changes the one in the
+ * main unit.
  */
 export function withChangedValue(
   line: OrderToCompleteLine,
@@ -82,8 +83,8 @@ export function withChangedValue(
 }
 
 /**
- * Returns a copy of the line that has its planned quantity, or this share of it, as its real one. It is converted to
- * the real quantity's unit.
+ * Returns a copy of the line that has its planned quantity, or this share of it, as its real one: with a share of 0.5,
+ * 60 of 120. It is converted to the real quantity's unit and rounded to ten decimals.
  */
 function withPlannedQuantity(line: OrderToCompleteLine, share = new Big(1)): OrderToCompleteLine {
   const anamiktar = toBigOrZero(line.anamiktar_plan).times(share);
@@ -127,9 +128,9 @@ const producedShare = (product: OrderToCompleteLine): Big =>
   divideOrZero(toBigOrZero(product.anamiktar_gercek), toBigOrZero(product.anamiktar_plan));
 
 /**
- * Returns the lines with quantities in proportion to what was made: half of the products have used half of the
- * materials. Each line follows the product above it, or the plan if there is none. Quantities that somebody has counted
- * stay, and so do lines without a plan.
+ * Returns the lines with quantities in proportion to what was made: if half of the products were made, half of the
+ * planned materials. Each line follows the product above it, or the plan if there is none. Products, quantities that
+ * somebody has counted, and lines without a plan stay as they are.
  */
 export function scaleToProduced(lines: readonly CompletionLine[]): CompletionLine[] {
   let ratio = new Big(1);
@@ -144,8 +145,8 @@ export function scaleToProduced(lines: readonly CompletionLine[]): CompletionLin
 
 /**
  * Returns materials that nobody has counted, and of which less was used than the plan gives for what was made: each
- * line as it is (`now`), and as it would be by the plan. `openLines`: of a production order, the lines that can still
- * be completed; others are left out.
+ * line as it is (`now`), and as it would be by the plan (`planned`). [] if there are none. `openLines`: of a production
+ * order, the lines that can still be completed; others are left out.
  */
 export function findTooLittleUsed(
   lines: readonly CompletionLine[],
@@ -237,8 +238,8 @@ const createValues = <F extends Field>(names: readonly F[], value: (name: F) => 
   Object.fromEntries(names.map(name => [name, value(name)]));
 
 /**
- * Returns a line as it is sent: keys as exact numbers (0 for none), quantities as texts ("0" for none). Values that the
- * server doesn't store are left out.
+ * Returns a line as it is sent: keys as exact numbers (0 for none), quantities as texts ("0" for none), units and kind
+ * as their selected keys. Values that the server doesn't store are left out.
  */
 function createSentLine(line: OrderToCompleteLine): Values {
   const canUpdateOrder = [PRODUCT, BY_PRODUCT].includes(lineKind(line));
@@ -257,8 +258,8 @@ function createSentLine(line: OrderToCompleteLine): Values {
 }
 
 /**
- * Returns the body of the call that saves an order's real quantities. Doesn't complete the order. `removedKeys`: keys
- * of the lines that the user has removed.
+ * Returns the body of the call that saves an order's real quantities, with all lines; it doesn't complete the order.
+ * Sends nothing. `removedKeys`: keys of stored lines that the user has removed.
  */
 export const createSaveRecord = (
   order: Partial<OrderToComplete>,
@@ -284,8 +285,8 @@ export interface SerialEntry {
 }
 
 /**
- * Returns the lots that lines name themselves, so that nobody has to scan them; [] if there are none. `widthField`: the
- * name under which the company wants a lot's width, which is left out without it.
+ * Returns the lots that lines name themselves, with their real quantities, so that nobody has to scan them; [] if there
+ * are none. `widthField`: the name under which the company wants a lot's width, which is left out without it.
  */
 export const lotsOfLines = (lines: readonly OrderToCompleteLine[], widthField?: string): SerialEntry[] =>
   lines
@@ -338,7 +339,7 @@ export const differsFromMovements = (
 
 /**
  * Returns the lines with keys for new ones that a save without an answer has stored, recognised by kind and product. So
- * the next save changes those lines and doesn't add them again.
+ * the next save changes those lines and doesn't add them again. All other lines stay as they are.
  */
 export function adoptStoredKeys(
   lines: readonly CompletionLine[],
@@ -407,8 +408,8 @@ const REAL_FIELDS: readonly Field[] = [
 ];
 
 /**
- * Returns the stored line with the values that the user has changed since it was last read. If he has changed any part
- * of the real quantity, all of it is his: quantity, unit and dimensions.
+ * Returns the line as it is stored now, with what the user has changed on the screen (`values`) since it was last read.
+ * If he has changed any part of the real quantity, all of it is his: quantity, unit and dimensions.
  */
 function mergeUserChanges(
   values: OrderToCompleteLine,
@@ -427,8 +428,9 @@ function mergeUserChanges(
 }
 
 /**
- * Returns the lines as they are stored now, with the user's changes. `changedByOthers`: stored lines whose quantity is
- * another one than before and than here. A quantity that only followed from the plan gives way to a stored one.
+ * Returns the shown lines as they are stored now, with the user's changes. Lines that others have added aren't among
+ * them, and deleted ones stay. A quantity that only followed from the plan gives way to a stored one.
+ * `changedByOthers`: stored lines whose quantity is another one than before and than here.
  */
 export function mergeStoredLines(
   lines: readonly CompletionLine[],

@@ -187,8 +187,9 @@ export class OpenCompletion {
     });
 
   /**
-   * Asks the user whether he wants to go on with what he hasn't saved earlier, and restores it. Returns false if there
-   * is nothing, or he doesn't want it, and 'left' if he closes the question: the draft stays for the next time.
+   * Asks the user whether he wants to go on with what he hasn't saved earlier. Returns true after restoring it; false,
+   * without asking if there is nothing, or if he says no, which deletes the draft. 'left' if he closes the question:
+   * the draft stays for the next time.
    */
   private async restoreDraft(): Promise<boolean | 'left'> {
     const kind = `order ${this.orderKind} ${keyText(this.orderKey)}`;
@@ -218,7 +219,10 @@ export class OpenCompletion {
     if (this.draft) settleDraftOnClose(this.draft, componentId, this.mayBeStored);
   }
 
-  /** Calls the server. The screen is blocked until it answers. Tells the user of a failure. */
+  /**
+   * Calls the server once and returns the outcome. The screen is blocked until there is an answer. The user has been
+   * told of a failure.
+   */
   private async call(method: string, args: Values): Promise<CallOutcome> {
     this.isSending.set(true);
     try {
@@ -237,7 +241,10 @@ export class OpenCompletion {
     return String(this.order.get()[ORDER_KINDS[this.orderKind].codeField] ?? '');
   }
 
-  /** Number and name of each dimension that the company uses, such as [1, 'En']. [] if it uses none. */
+  /**
+   * Number and name of each dimension that the company uses in production, such as [1, 'En'] for the width. [] if it
+   * uses none.
+   */
   get dimensions(): [n: Dimension, label: string][] {
     if (!isYes(this.parameter('ure.ure.uretimemri.ozelalan.kullan'))) return [];
     return DIMENSIONS.filter(n => isYes(this.parameter(`scf.sif.özelalan.${n}.kullan`))).map(n => [
@@ -248,7 +255,10 @@ export class OpenCompletion {
 
   // ---- reading ------------------------------------------------------------------------------------
 
-  /** Reads the order from the server. Undefined if there is no usable answer; the user has been told of a failure. */
+  /**
+   * Reads the order from the server and returns it, without showing it. Undefined if there is no usable answer; the
+   * user has been told of a failure.
+   */
   private async fetchOrder(): Promise<OrderToComplete | undefined> {
     const wsName = methods.tamamlamaGetir;
     const outcome = await this.call(wsName, {
@@ -260,8 +270,9 @@ export class OpenCompletion {
   }
 
   /**
-   * Returns stored lines as the screen needs them, in the same order. Asks the server for missing units, and for the
-   * movements by which it knows what was counted; without an answer it goes on without them.
+   * Returns stored lines as the screen needs them, in the same order. Fetches missing units, and what operators have
+   * recorded, by which it knows which quantities were counted. Without an answer it goes on without them. Shows
+   * nothing.
    */
   private async createLines(stored: readonly OrderToCompleteLine[]): Promise<CompletionLine[]> {
     const lines = await Promise.all(stored.map(line => this.withUnitFactors(line)));
@@ -280,8 +291,8 @@ export class OpenCompletion {
   private fetchMovements = (work: unknown) => fetchMovementsOf(this.app, work, { silent: true });
 
   /**
-   * Shows the order as it was read; unsaved changes are gone. Returns false if a later reading has begun in the
-   * meantime: then it shows nothing.
+   * Shows the order as it was read, in place of the lines on the screen, whose unsaved changes are gone. Returns false,
+   * and shows nothing, if a later reading has begun in the meantime or the screen was closed.
    */
   private async showOrder(
     { __kalemler, ...order }: OrderToComplete,
@@ -310,8 +321,9 @@ export class OpenCompletion {
   }
 
   /**
-   * Reads the order and restores what the user hasn't saved earlier; closes the screen if he leaves the question about
-   * that. Then may ask whether the quantities shall follow from what was made, if the company wants that question.
+   * Reads the order and shows it. If there is a draft of unsaved changes, asks whether to restore it, and closes the
+   * screen if the user leaves that question. Without a draft asks whether the materials shall follow from what was
+   * made, if the company wants that. Without an answer of the server the screen offers another try.
    */
   async load(): Promise<void> {
     const mine = ++this.latestLoad;
@@ -360,7 +372,10 @@ export class OpenCompletion {
   addLine = (values: OrderToCompleteLine): void =>
     this.setLines([...this.lines.get(), { id: ++this.lastId, values }]);
 
-  /** Removes a line. A stored one is deleted on the server with the next save. */
+  /**
+   * Removes a line from the screen without asking; the caller has asked the user. A stored line is deleted on the
+   * server with the next save.
+   */
   removeLine(id: number): void {
     const line = this.lines.get().find(one => one.id === id);
     if (!line) return;
@@ -377,8 +392,8 @@ export class OpenCompletion {
   // ---- saving and completing ----------------------------------------------------------------------
 
   /**
-   * Empties `problem` and runs this work. Does nothing if something else is under way, because a button can be pressed
-   * twice.
+   * Empties `problem`, runs this work and waits for it, with the buttons locked (`isBusy`). Does nothing if other work
+   * is still under way, because a button can be pressed twice.
    */
   private async runAlone(work: () => Promise<unknown>): Promise<void> {
     if (this.isBusy.get()) return;
@@ -395,9 +410,9 @@ export class OpenCompletion {
   save = (): Promise<void> => this.runAlone(() => this.saveQuantities());
 
   /**
-   * Sends a change. If there is no answer, reads the order to see whether it was stored all the same. Returns true if
-   * it is stored, else false after showing why it isn't, or that nobody knows. `countStored`: returns how often an
-   * order that was read has the change, 0 if it hasn't.
+   * Sends a change once. If there is no answer, reads the order to see whether it was stored all the same. Returns true
+   * if it is stored, and lists read their rows again. Else returns false after showing why, or that nobody knows, in
+   * `problem`. `countStored`: returns how often an order that was read has the change, 0 if it hasn't.
    */
   private async sendAndVerify(
     method: string,
@@ -422,8 +437,8 @@ export class OpenCompletion {
 
   /**
    * Reads the order before something is sent, and takes over what others have changed. 'ready': go on. 'completed': an
-   * earlier try has completed the order. Undefined after telling the user why he has to check it first: there are new
-   * quantities, or no answer.
+   * earlier try of this user has completed the order. Undefined after showing why he has to check it first: others have
+   * saved new quantities, which are listed, or there is no answer.
    */
   private async takeOverStoredState(): Promise<'completed' | 'ready' | undefined> {
     const read = await this.fetchOrder();
@@ -453,8 +468,9 @@ export class OpenCompletion {
   }
 
   /**
-   * Returns how often an order that was read has the lines that are shown here. 0 if it still has a line that was
-   * removed here.
+   * Returns how often an order that was just read has the lines as they are shown here: 1 if they are stored, 2 if the
+   * network has stored new lines twice, 0 if one has another quantity, is missing, or was removed here and is still
+   * there.
    */
   private countTimesStoredIn = ({ __kalemler: now }: OrderToComplete): number =>
     now.some(one => this.removedKeys.some(key => sameKey(key, one._key)))
@@ -466,9 +482,9 @@ export class OpenCompletion {
         );
 
   /**
-   * Saves the quantities, tells the user so, and reads the order again, which gives new lines their keys. Returns true
-   * if the order can be completed now. False after telling the user why not: not saved, lines stored twice, or lines of
-   * others that he hasn't seen.
+   * Saves the quantities, tells the user so, and reads the order again. Saves nothing if others have changed quantities
+   * since he saw them: he has to check those first. Returns true if the order can be completed now. False after telling
+   * him why not: not saved, new lines stored twice, or lines of others that he hasn't seen.
    */
   private async saveQuantities(): Promise<boolean> {
     const state = await this.takeOverStoredState();
@@ -521,8 +537,9 @@ export class OpenCompletion {
       ),
   ];
   /**
-   * Asks the user whether to complete the order, but only if there are warnings. Returns true without asking if there
-   * are none, false if he doesn't agree.
+   * Asks the user whether to complete the order if less of a material was used than the plan gives for what was made; a
+   * button there fills in the planned quantities. False if he says no or leaves. Returns true without asking if nothing
+   * is unusual. Sends nothing.
    */
   private confirmCompletion(): Promise<boolean> {
     const collectLines = async () => ({
@@ -536,9 +553,9 @@ export class OpenCompletion {
   }
 
   /**
-   * Saves the quantities, lets the user scan serials and lots if products have any, and completes the order. Closes the
-   * screen then. If he leaves a question or something fails, he has been told why, and the order stays open; quantities
-   * that were saved by then stay saved.
+   * Saves the quantities, lets the user scan serials and lots if products have any, completes the order on the server
+   * and closes the screen. Asks before only if less was used than planned. If he leaves a step or something fails, he
+   * is told why and the order stays open; quantities that were saved by then stay saved.
    */
   complete = (): Promise<void> =>
     this.runAlone(async () => {
@@ -581,9 +598,9 @@ export class OpenCompletion {
   }
 
   /**
-   * Tells the user that the order is completed, deletes the draft and closes the screen. Before, asks whether the costs
-   * of a work order shall be computed again if its quantities aren't those that operators have recorded. If that fails,
-   * he is told, and the screen closes all the same.
+   * Ends the screen after the server has completed the order: tells the user so, deletes the draft and closes it. If a
+   * work order's quantities aren't those that operators have recorded, first asks whether to compute its costs again;
+   * the screen closes whatever comes of that.
    */
   private async closeAsCompleted(): Promise<void> {
     const { name } = ORDER_KINDS[this.orderKind];

@@ -23,8 +23,8 @@ export const fetchFilteredRows = <R extends Row>(
     .then(resultOf);
 
 /**
- * Fetches what operators have recorded for a work order. Undefined if the server doesn't answer or refuses; the user is
- * told unless the call is silent.
+ * Fetches what operators have recorded for a work order, up to 500 movements; [] if there are none. Undefined if the
+ * server doesn't answer or refuses; the user is told unless `options` has `silent`.
  */
 export const fetchMovementsOf = (
   app: AppServices,

@@ -26,8 +26,8 @@ const kindOfMovement = (movement: Pick<AnyMovement, 'turu'>): MovementKind | und
   movementKinds.find(({ turu }) => String(turu) === String(selectedKey(movement.turu)));
 
 /**
- * Returns the line of the work order that a movement belongs to: the first one of its kind with its product. Undefined
- * if there is none.
+ * Returns the line of the work order that a movement belongs to: the first one of its kind (made, used, waste,
+ * by-product) with its product. Undefined if there is none, or if the movement's kind is unknown.
  */
 export function lineOfMovement<L extends AnyOrderLine>(
   movement: MovementGoods,
@@ -69,7 +69,10 @@ const REPLACED_FIELDS = new Set([
   ...PRODUCT_FIELDS,
 ]);
 
-/** Changes the form's first page, so that kind, product and quantity come first as texts. */
+/**
+ * Changes the form's first page in place: kind, product and quantity with unit come first, as texts that nobody can
+ * change, instead of the server's fields for them.
+ */
 export function showTextFields([first]: Page[]): void {
   if (!first) return;
   const textField = (name: string, title: string) => field(`ure_is_emri_operator_hareket.${name}`, title);

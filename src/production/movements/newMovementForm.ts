@@ -26,7 +26,14 @@ import {
   recordsProduct,
 } from './newMovementPages';
 import { describeExcess, netWeight } from './quantityChecks';
-import { estimateBeginning, LONGEST_SHIFT, type Moment, minutesBetween, momentOf } from './workTimes';
+import {
+  type Beginning,
+  estimateBeginning,
+  LONGEST_SHIFT,
+  type Moment,
+  minutesBetween,
+  momentOf,
+} from './workTimes';
 
 /** Times the planned quantity. More than that is probably a mistyped number. */
 const WARNING_FACTOR = 1.5;
@@ -59,7 +66,10 @@ function describeMaterial(form: EntryForm) {
 /** Returns the present day and time. */
 const currentMoment = () => momentOf(currentTime());
 
-/** Returns when the work ended: as the user has entered it, else as the opening screen says, else now. */
+/**
+ * Returns day and time at which the work ended: as the user has entered them, else as the opening screen says, else
+ * now.
+ */
 const endOfWork = (form: EntryForm): Moment =>
   form.lastSetByUser('tarih', 'saat')
     ? { tarih: form.values.tarih ?? '', saat: form.values.saat ?? '' }
@@ -73,10 +83,11 @@ const previousMovement = ({ values }: EntryForm): OperatorMovementRow | undefine
   values.$hareketler?.find((one: OperatorMovementRow) => sameKey(one._key, values[PREVIOUS_MOVEMENT]));
 
 /**
- * Returns when the operator has probably begun, see `estimateBeginning`. Materials, waste and by-products take no time
+ * Returns when the operator has probably begun (`start`): when he recorded a product last in this shift, else when he
+ * came. `alternative`: another possible time, which the user can choose. Materials, waste and by-products take no time
  * of their own: they begin when they end.
  */
-function estimateBeginningOf(form: EntryForm) {
+function estimateBeginningOf(form: EntryForm): Beginning {
   const { own = [], here = [] }: Partial<OperatorPresence> = form.values.$vardiya ?? {};
   const end = endOfWork(form);
   // The hours of the work are recorded with the product.
@@ -86,8 +97,8 @@ function estimateBeginningOf(form: EntryForm) {
 }
 
 /**
- * Returns day and time of the beginning, without the one that the user has set himself. A time that is later than the
- * end's belongs to the day before.
+ * Returns day and time of the beginning as values to set: as the opening screen says, else estimated. What the user has
+ * set himself is left out. If the time is later than that of the end, the day is the one before.
  */
 function beginningValues(form: EntryForm): FormValues<EnteredMovement> {
   const { screenParams, values } = form;
@@ -102,8 +113,8 @@ function beginningValues(form: EntryForm): FormValues<EnteredMovement> {
 }
 
 /**
- * Returns how long the operator has worked, in minutes. Undefined for materials, waste and by-products; NaN without a
- * beginning.
+ * Returns how long the operator has worked by the days and times in the form, in minutes; negative if the end is the
+ * earlier one. Undefined for materials, waste and by-products; NaN if a day or time is missing.
  */
 const workedMinutes = (form: EntryForm): number | undefined =>
   recordsProduct(form)
@@ -130,8 +141,8 @@ const formatQuantity = (form: EntryForm, quantity: unknown) =>
 
 /**
  * Returns a warning if this and the earlier movements together are more than 1.5 times the planned quantity. It is
- * shown in the question before the save, and doesn't prevent it. False for waste and by-products, whose plan isn't
- * withSeconds, and if nothing was planned.
+ * shown in the question before the save, and doesn't prevent it. False if they aren't, if nothing was planned, and
+ * always for waste and by-products.
  */
 function warnIfAbovePlan(form: EntryForm): RuleAnswer {
   const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenMaterial(form) ?? {};
@@ -172,8 +183,8 @@ function warnAboutDuration(form: LiveForm<EnteredMovement>): RuleAnswer {
 }
 
 /**
- * Fetches the printout of a stored movement and opens the screen that prints it. Opens nothing if the server has none;
- * a failed call has told the user.
+ * Fetches the printout of a stored movement, opens the screen that prints it and waits until that is closed. If the
+ * server has no printout or doesn't answer, opens nothing; the user is told only of a failed call.
  */
 async function printMovement(form: EntryForm, app: AppServices, key: unknown): Promise<void> {
   const tasarim_key = form.values.$tasarim;

@@ -84,8 +84,8 @@ export interface OperatorPresence {
 }
 
 /**
- * Fetches when an operator was seen at work since yesterday. Undefined if the server doesn't answer; the user isn't
- * told.
+ * Fetches when an operator was seen at work since yesterday: when he has recorded products (`own`), and when he has
+ * given his code on this device (`here`). Undefined if the server doesn't answer; the user isn't told.
  */
 async function fetchPresence(app: AppServices, operator: Operator): Promise<OperatorPresence | undefined> {
   const since = { field: 'tarih', operator: '>=', value: addDays(today(), -1) };
@@ -104,8 +104,8 @@ interface PrintDesign {
 }
 
 /**
- * Returns a movement as the text of a choice: code, quantity, how much of it is used, state, day, operator and
- * description.
+ * Returns a movement as the text of a choice, with quantities without decimals: "H-12 · 100 (bağlı 40) · Tamamlandı ·
+ * 01.03.2026 · Ümit", of which 40 are used already. Leaves out what is missing.
  */
 const describeMovement = (movement: OperatorMovementRow): string =>
   [
@@ -120,8 +120,8 @@ const describeMovement = (movement: OperatorMovementRow): string =>
     .join(' · ');
 
 /**
- * Returns a page with the fields that only this company has in the server's template, because the form's own page has
- * all others. [] if there are none.
+ * Returns a list with one page for the fields that only this company has in the server's template (`pages`), because
+ * the form's own page has all others. [] if there are none.
  */
 function createExtraPage(pages: Page[] | undefined): Page[] {
   const fields = (pages ?? [])

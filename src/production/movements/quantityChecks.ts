@@ -17,8 +17,9 @@ export function netWeight(
 }
 
 /**
- * Returns a text for the user if a work order's planned and recorded quantities together are more than the movement
- * before has made. Undefined if they aren't.
+ * Returns the text that stops a save, for the form to show, if a work order's quantities planned and recorded so far
+ * (`made`) together are more than the earlier movement has made (`before`). Undefined if they aren't. Decimals don't
+ * count.
  */
 export function describeExcess(quantities: {
   before: unknown;

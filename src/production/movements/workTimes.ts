@@ -32,7 +32,7 @@ export const minutesBetween = (from: Moment, to: Moment): number =>
 const followsPauseOver = (minutes: number) => (one: Moment, i: number, signs: Moment[]) =>
   minutesBetween(signs[i - 1] ?? one, one) > minutes;
 
-interface Beginning {
+export interface Beginning {
   /** When the work has probably begun. */
   start: Moment;
   /**
@@ -43,9 +43,10 @@ interface Beginning {
 }
 
 /**
- * Returns when work that ended at `end` has probably begun: when its operator recorded something last in this shift,
- * else when he came. `recorded`: when he has recorded something. `atDevice`: when he gave his code or opened the form.
- * `previousMovement`: the one whose goods he uses, as he can't have begun before it was recorded.
+ * Returns when work that ended at `end` has probably begun: when its operator recorded something last in this shift or,
+ * after a pause of 7.5 hours, came back; else when he came. `recorded`: when he has recorded something. `atDevice`:
+ * when he gave his code or opened the form. `previousMovement`: the one whose goods he uses, as he can't have begun
+ * before it was recorded.
  */
 export function estimateBeginning(
   end: Moment,

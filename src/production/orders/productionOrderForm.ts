@@ -8,7 +8,10 @@ const READ_METHOD = 'ure_uretim_emri_getir';
 /** Kinds of documents that a production order can be made for, by `kalemturu`. All others are requests. */
 const SOURCE_NAMES: Record<string, string> = { '1': 'Alınan Sipariş', '2': 'Verilen Sipariş' };
 
-/** Returns a linked document with some of its values under the names that the form's page has for them, too. */
+/**
+ * Returns a copy of a linked document that has some values also under the names that the form's page reads: product
+ * (`stokbilgi`), kind as text (`tur`: "Alınan Sipariş", "Verilen Sipariş" or "Talep") and line (`fis`).
+ */
 const withFormNames = (row: ProductionOrderSource) => ({
   ...row,
   stokbilgi: row.fisstokbilgi,

@@ -11,6 +11,7 @@ import { convertWorkOrder, LINES, READ_METHOD } from './convertWorkOrder';
 
 /**
  * Returns a line's planned quantity in the unit of its real one, in which operators count: "1800" sheets for 378 kg.
+ * The planned number itself if it isn't known how the units are converted.
  */
 const plannedInRealUnit = ({ miktar_plan, $plan, $gercek }: FormValues<WorkOrderLine>): string =>
   convertQuantity({
@@ -32,7 +33,8 @@ function unitWeight({
 }
 
 /**
- * Returns what the form of a new movement needs to know of a line. The planned quantity is in the unit of the real one.
+ * Returns what the form of a new movement needs to know of a line: product, unit with its weight, and the quantities
+ * planned and recorded so far, both in the unit in which operators count.
  */
 export const createMaterial = (line: FormValues<WorkOrderLine>): Material => ({
   stokKey: keyOf(line._key_scf_stokkart),
@@ -47,10 +49,10 @@ export const createMaterial = (line: FormValues<WorkOrderLine>): Material => ({
 });
 
 /**
- * Opens the form for a new movement of this kind and waits until it is closed. If something was saved, returns a patch
- * that shows the work order as it is stored now; unsaved changes in this form stay. Undefined if nothing was saved, or
- * after telling the user that the work order has no product of this kind. `previousWorkOrder`: the key of the work
- * order whose movements he can continue.
+ * Opens the form for a new movement of this kind and waits until it is closed. If something was or may be stored,
+ * returns a patch that shows the work order as it is on the server now; unsaved changes in this form stay. Undefined if
+ * nothing was, or after telling the user that the order has no product of this kind. `previousWorkOrder`: key of the
+ * work order whose movements he can continue.
  */
 async function openNewMovement(
   form: Form<WorkOrder>,

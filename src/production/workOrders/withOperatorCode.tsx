@@ -22,8 +22,8 @@ export interface CurrentOperator {
 }
 
 /**
- * Fetches the operator with this code. Returns '' after telling the user why: there is none, he is passive, or the
- * server didn't answer.
+ * Fetches the operator with exactly this code. Returns '' after telling the user why: there is none, he is passive, or
+ * the server didn't answer.
  */
 async function fetchActiveOperator(code: string): Promise<OperatorRow | ''> {
   const filters = [{ field: 'operatorkodu', operator: '=', value: code }];

@@ -28,8 +28,8 @@ const FIELDS_NOT_SENT = ['_level1', '_level2', '_user', 'orijin', '_owner', '_da
 const isQuantity = (name: string) => /^(ana)?miktar_/.test(name);
 
 /**
- * Returns a line as it is sent. The server replaces the stored line by it, so it has all fields: linked records as keys
- * (null for none), missing quantities as 0.
+ * Returns a copy of a line as it is sent. The server replaces the stored line by it, so it has all fields but those
+ * that only the server fills: linked records as keys (null for none), missing quantities as 0.
  */
 function createSentLine(line: Values): Values {
   const valuesToSend = Object.entries(line).filter(
