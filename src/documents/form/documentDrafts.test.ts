@@ -3,7 +3,8 @@ import { navigation } from '@/core/navigation';
 import type { Observable } from '@/core/observable';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
-import { detailName } from '@/framework/session/lineInfo';
+import { detailName, lineName } from '@/framework/session/lineInfo';
+import { createLineEditor } from '../lines/lineEditor';
 import { selectProducts } from './EntryBar';
 import type { DocumentProps } from './openDocument';
 import { demoCompany, openInCompany, waitForDrafts, waitUntilStored } from './testing';
@@ -143,6 +144,26 @@ test('a number that its field couldn’t take isn’t entered by itself after th
   expect(again.session.document!.aciklama).toBe('Acele');
   expect(jest.mocked(appServices.showMessage).mock.calls.flat(2)).toContain(
     'Açıklama 2 000: En fazla 480,00',
+  );
+  await again.leave();
+});
+
+test('what was being typed into a line when the app was killed, and the server doesn’t take now, is named', async () => {
+  const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
+  const { document } = await openInCompany(props);
+  await document.session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  const isOpen = jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
+  const item = createLineEditor('line', document, document.session.state.lineIds[0]!, {});
+  await item.openForEditing();
+  item.form.setWhileTyping('miktar', '7');
+  await waitUntilStored(document);
+  isOpen.mockRestore();
+  demoCompany.addFault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
+  const { document: again } = await openInCompany(props);
+  await again.waitForEntries();
+  expect(Number(again.session.lines[0]!.miktar)).toBe(1);
+  expect(jest.mocked(appServices.showMessage).mock.calls.flat(2)).toEqual(
+    expect.arrayContaining([lineName(again.session.lines[0]!), 'Yazılmadı, yeniden girin.']),
   );
   await again.leave();
 });

@@ -1,10 +1,12 @@
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { nextTimestamp } from '@/core/timestamp';
+import { translate } from '@/core/translate';
 import type { FormModel } from '@/framework/form/formModel';
 import type { Values } from '@/framework/form/types';
-import type { OpenRecord } from './editContext';
+import { callWithRetry, type OpenRecord, refusalReasons } from './editContext';
 import type { LineId } from './editingSession';
+import { lineName } from './lineInfo';
 
 /** A line by its id, or a footer item by its position. Neither for one that the server hasn't created yet. */
 interface ItemPosition {
@@ -60,17 +62,27 @@ export class PendingLineEdits {
 
   /**
    * Sends a draft's values in the background to the line or footer item that they were typed into, and keeps them in
-   * the open record, which isn't saved by that. Opens no screen. Shows no failure: a value that the server refuses is
-   * lost.
+   * the open record, which isn't saved by that. Opens no screen. Tells the user which item he has to change again if one
+   * of them can't be stored there.
    */
   restore({ line, footer, values }: LineDraft): void {
-    const { session, changeQueue } = this.record;
+    const { session, changeQueue, context } = this.record;
     const edit =
       line === undefined
         ? session.editFooter(footer === undefined ? undefined : () => footer)
         : session.editLine(line);
+    const send = async (field: string, value: unknown) => {
+      const outcome = await callWithRetry(context, () => edit.change(field, keyOf(value)));
+      if (outcome.state === 'done') return;
+      const text = [
+        lineName(edit.item ?? {}),
+        ...(refusalReasons(outcome) ?? []),
+        translate._('Yazılmadı, yeniden girin.'),
+      ];
+      context.app.showMessage(text.filter(Boolean), 'Warning');
+    };
     for (const [name, value] of Object.entries(values))
-      void changeQueue.enqueue(nextTimestamp(), () => edit.change(name, keyOf(value)));
+      void changeQueue.enqueue(nextTimestamp(), () => send(name, value));
     void changeQueue.enqueue(nextTimestamp(), edit.commit);
   }
 }
