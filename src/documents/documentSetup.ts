@@ -77,8 +77,8 @@ const MODES: DocumentMode[] = ['New', 'Modify', 'View'];
 
 /**
  * Creates the setup of a document from the screen's props, the user's rights and the company's parameters. Without a
- * type it is an invoice, with an unknown `mod` read-only. An order that is opened to view can be changed all the same
- * if the user may correct the prices of shipped orders.
+ * type it is an invoice, with an unknown `mod` read-only. In an order that is opened to view, the user can change unit
+ * prices, and nothing else, if he may correct those of shipped orders.
  */
 export function createDocumentSetup(
   props: DocumentScreenProps,

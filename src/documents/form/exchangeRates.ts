@@ -180,8 +180,9 @@ async function applyRates(context: DocumentContext, rates: RatesByLine): Promise
 }
 
 /**
- * Fetches all currencies' exchange rates of a day, by default the document's date, and returns functions that find a
- * rate among them. Without an answer asks the user whether to try again; if he gives up, they find nothing.
+ * Fetches all currencies' exchange rates of a day, by default the document's date. Returns two functions: `rateOf`
+ * finds a currency's rate of a kind, `kindOf` which of that day's rates a number is. Without an answer asks the user
+ * whether to try again; if he gives up, they find nothing.
  */
 async function fetchRatesOfDay(context: DocumentContext, day: unknown = context.session.document?.tarih) {
   const { setup, app } = context;

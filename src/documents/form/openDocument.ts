@@ -82,7 +82,10 @@ const LIST_SCREENS: Partial<Record<SifType, string>> = {
   MAL: 'Scf2700',
 };
 
-/** Returns what documents need of the company's settings, which the app has since the login. Asks nobody. */
+/**
+ * Returns the first day of the fiscal period, the main currency and all warehouses of all branches, as the app knows
+ * them. Doesn't ask the server.
+ */
 const currentSettings = (): DocumentSettings => ({
   periodStart: data.donem_baslangic_tarihi,
   mainCurrency: data.firmsInfo.anadovizkey ?? data.anadovizkey,

@@ -21,8 +21,8 @@ const isOrdered = (line: AnyDocumentLine): boolean =>
 
 /**
  * Returns a warning for the question before a save if ordered products would leave another warehouse than the user's
- * own: an order brings the warehouse along that it was entered with. Its button enters his own. Undefined if he has
- * chosen the warehouse himself or has none, and for other documents than invoices and dispatch notes.
+ * own, as an order brings its warehouse along. A button enters his own, if he can choose it. Undefined if he has chosen
+ * the warehouse himself or has none, and for other types than invoices and dispatch notes.
  */
 export function otherWarehouseWarning({
   setup,

@@ -65,7 +65,10 @@ function shownValueOf({ form }: DocumentToConfirm, name: string): string | undef
   return field && formatValue(field, form.values[name]);
 }
 
-/** Returns the account's name in large letters, or that none is chosen. Nothing for material slips. */
+/**
+ * Returns the account's name in large letters, for the question before a save; if none is chosen, a text that says so.
+ * Undefined for material slips, which have none.
+ */
 function accountName(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
   const { _key_scf_carikart: its } = session.document ?? ({} as Partial<AnyDocumentHeader>);
@@ -74,9 +77,9 @@ function accountName(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns a warning with the branch's name if a new invoice or dispatch note for a sale would take its goods from
- * another branch than the user's: an order brings its own branch along. False if not. For a stored one only if its
- * branch was changed.
+ * Returns a warning for the question before a save if an invoice or dispatch note for a sale takes its goods from
+ * another branch than the user's: an order brings its own branch along. False if not, and for a stored document whose
+ * branch wasn't changed.
  */
 function otherBranchWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session, app } = document;
@@ -108,9 +111,9 @@ function grandTotal(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns to which of the account's addresses the goods are sent; undefined if it has only one. Reads the orders that
- * the document was created from, and warns of those that name another address, or if there is no answer within 3
- * seconds.
+ * Returns for the question before a save to which of the account's addresses the goods are sent; undefined if it has
+ * only one. Reads the orders that the document was created from, and adds a warning for each that names another
+ * address, or if there is no answer within 3 seconds.
  */
 async function deliveryAddress({
   setup,
@@ -144,8 +147,9 @@ async function deliveryAddress({
 }
 
 /**
- * Returns rate and amount of the withheld income tax, the amount only if the user may see it; undefined if there is
- * none. A rate of 0 is a warning if tax should be withheld: the seller would be paid all of it.
+ * Returns rate and amount of the withheld income tax for the question before a save, the amount only if the user may
+ * see it; undefined if there is none. A rate of 0 is a warning if tax should be withheld: the seller would be paid all
+ * of it.
  */
 function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfirm): RuleAnswer {
   const { stopajyuzde, stopajtutari } = session.document!;
@@ -157,9 +161,9 @@ function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfir
 }
 
 /**
- * Returns a text for each discount and cost of the whole document. Discounts are warnings, as they also count for lines
- * that were added after them, and so are costs without VAT: a button there sets the lines' VAT rate if all have the
- * same.
+ * Returns a text for each discount and cost of the whole document, for the question before a save. Discounts are
+ * warnings, as they also count for lines that were added after them. So are costs without VAT: a button gives the cost
+ * the VAT rate of the lines, if that is the same for all.
  */
 function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -181,8 +185,9 @@ function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Warns if a discount fixes the total to an amount and something was added after it, or the document is a copy:
- * whatever is added is free then. A button removes the discount, if the user may change discounts. Undefined otherwise.
+ * Returns a warning for the question before a save if a discount fixes the total to an amount and something was added
+ * after it, or the document is a copy: whatever is added is free then. A button removes the discount, if the user may
+ * change discounts. Undefined otherwise.
  */
 function fixedTotalWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -202,8 +207,8 @@ function fixedTotalWarning(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns from which day's document a copy has its prices. Nothing if that is its own day, it isn't a copy, or the user
- * may not see amounts.
+ * Returns for the question before a save from which day's document a copy has its prices. Nothing if that is its own
+ * day, it isn't a copy, or the user may not see amounts.
  */
 function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
   const { tarih } = setup.openedRow;
@@ -213,8 +218,8 @@ function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns a warning for each last day of offers that the document is created from, if that is before the document's
- * date. [] if all still hold.
+ * Returns a warning for the question before a save for each last day of offers that the document is created from, if
+ * that is before the document's date. [] if all still hold. The user can save all the same.
  */
 function expiredOfferWarnings({ session, sources }: DocumentToConfirm): RuleAnswer {
   const date = String(session.document!.tarih ?? '').slice(0, 10);
@@ -227,9 +232,9 @@ function expiredOfferWarnings({ session, sources }: DocumentToConfirm): RuleAnsw
 }
 
 /**
- * Warns if the account has returned goods for which it has got no invoice yet, with their number and, if the user may
- * see it, their amount. Only for a new document that bills dispatch notes. Reads them from the server, and also warns
- * if there is no answer.
+ * Returns a warning for the question before a save if the account has returned goods that no invoice has credited yet,
+ * with the number of such dispatch notes and, if the user may see it, their amount. Reads them from the server; without
+ * an answer warns, too. Undefined for stored documents and those that don't bill dispatch notes.
  */
 async function uncreditedReturnsWarning(document: DocumentToConfirm): Promise<RuleAnswer> {
   const { setup, session } = document;
@@ -252,8 +257,9 @@ async function uncreditedReturnsWarning(document: DocumentToConfirm): Promise<Ru
 }
 
 /**
- * Warns if discounts on the whole document have brought its total below 0: they were given for an order of which only a
- * part is here. A button removes the largest, if the user may change discounts. Undefined otherwise.
+ * Returns a warning for the question before a save if discounts on the whole document have brought its total below 0:
+ * they were given for an order of which only a part is here. A button removes the largest, if the user may change
+ * discounts. Undefined otherwise.
  */
 function negativeTotalWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -277,8 +283,9 @@ function paidLaterPlan({ session }: DocumentToConfirm): string | undefined {
 }
 
 /**
- * Warns if a new cash invoice or retail sale won't be booked into a cash box: because its payment plan is for later, or
- * because a retail sale has no account or plan. Nothing for other documents.
+ * Returns a warning for the question before a save if a new cash invoice or retail sale won't be booked into a cash
+ * box: its payment plan is for later, or a retail sale has no account or plan. Nothing for other documents. The user
+ * can save all the same.
  */
 function notInCashBoxWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup } = document;
@@ -293,8 +300,9 @@ function notInCashBoxWarning(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Warns of products on a cash invoice that lack serial numbers: a payment terminal takes the money before the server
- * could refuse them. Leaves out lines from dispatch notes. False for other documents.
+ * Returns warnings for the question before a save about products on a cash invoice that lack serial numbers: a payment
+ * terminal takes the money before the server could refuse them. Leaves out lines from dispatch notes. False for other
+ * documents.
  */
 function missingSerialsOnCashInvoice({ setup, session }: DocumentToConfirm): RuleAnswer {
   return (
@@ -304,8 +312,8 @@ function missingSerialsOnCashInvoice({ setup, session }: DocumentToConfirm): Rul
 }
 
 /**
- * Returns a warning for each line of a stored order whose quantity is below what was shipped of it: the order would
- * count as finished. False for other documents.
+ * Returns a warning for the question before a save for each line of a stored order whose quantity is below what was
+ * shipped of it: the order would count as finished. False for other documents. The user can save all the same.
  */
 const belowShippedWarnings = ({ setup, session }: DocumentToConfirm): RuleAnswer =>
   setup.type === 'SIP' &&

@@ -56,7 +56,7 @@ export interface ActionItem {
   right?: string;
 }
 
-/** Returns a menu entry. */
+/** Returns an entry for the document's menu. Without a `right` everybody may use it. */
 const createAction = (
   key: ActionKey,
   text: string,

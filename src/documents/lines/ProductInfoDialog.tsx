@@ -49,8 +49,9 @@ interface Props {
 }
 
 /**
- * Returns name and price of the price lists, two at most, that the company has chosen to show here, for one of the
- * line's units. [] until they are fetched, without an answer, which isn't shown, and without the right to see them.
+ * Returns name and price of the price lists, two at most, that the company has chosen to show here. A price is for one
+ * unit of the line, such as a box. [] until they are fetched, without an answer, which isn't shown, and without the
+ * right to see them.
  */
 function useListPrices(
   { setup }: OpenDocument,

@@ -56,8 +56,9 @@ function choiceFieldStates({ setup, settings }: OpenDocument, line: Partial<AnyD
 }
 
 /**
- * Once the user has chosen another currency, shows the old and new price in its title: "$ 401,50 → 401,50 TL". The
- * number stays the same, which he may not expect. {} if the currency is the same or he may not see prices.
+ * Returns a title for the currency's field with the line's price before and after the user has chosen another currency:
+ * "Döviz: 401,50 TL → 401,50 USD". The number stays the same, which he may not expect. {} if the currency is the same
+ * or he may not see prices.
  */
 function currencyFieldState(
   setup: DocumentSetup,
@@ -73,9 +74,9 @@ function currencyFieldState(
 }
 
 /**
- * Creates the editor of a line, read-only if the document or the line is locked, and shows the user why if he can't
- * know that. The caller opens it with `openForEditing`. `componentId`: the screen that shows it; `components`: tables
- * for serials, lots and variants.
+ * Creates the editor of a line, read-only if the document or the line is locked. If another document or a promotion has
+ * locked the line, shows the user that. The caller opens the editor with `openForEditing`. `componentId`: the screen
+ * that shows it; `components`: tables for serials, lots and variants.
  */
 export function createLineEditor(
   componentId: string,

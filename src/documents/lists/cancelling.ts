@@ -85,7 +85,8 @@ export async function cancelDocument(
 }
 
 /**
- * Returns the menu entry that cancels a document, after asking the user. Users without the right to it don't see it.
+ * Returns the menu entry that cancels a document on the server, after asking the user, and reads the list again. Users
+ * without the right to it don't see it.
  */
 export const cancelAction = (cancellation: Cancellation): ListAction<CancellableRow> => ({
   key: 'iptalet',

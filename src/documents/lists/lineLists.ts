@@ -120,8 +120,8 @@ const lineDesign = (
   );
 
 /**
- * Returns how a line is shown in the second version of a list (`functional`). The first parameters name the fields left
- * and right below the date and in the third row, and code, name and unit of the product.
+ * Returns how a line is shown in the second version of a list (`functional`). The first parameter names the fields left
+ * and right in the second row and left in the third, the second one those for code, name and unit of the product.
  */
 const functionalLineDesign = (
   [left, right, below]: [string, string, string],

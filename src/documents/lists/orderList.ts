@@ -49,7 +49,10 @@ const viewOrderAction: ListAction<OrderRow> = {
   run: (row, list) => list.openRecord('View', row, { birimFiyatGosterProps: 'H' }),
 };
 
-/** Returns the menu of an order. Only users who may change orders get the entry that changes its approval. */
+/**
+ * Returns the menu of an order. Only users who may change orders get the entry that changes its approval; the list
+ * leaves out whatever else the user has no right to.
+ */
 const rowMenu = (
   row: OrderRow,
   list: ListContext,

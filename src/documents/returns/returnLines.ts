@@ -222,10 +222,10 @@ async function createReturnLine(
       : onlyDetail || (await askForDetails(lineName(line), all, detailQuantity));
     if (!returnedDetails) return undefined;
     if (returnedDetails.length)
-      details[name] = returnedDetails.map(mainUnits => ({
-        ...mainUnits,
-        ...(hasRef(mainUnits._key_varyant) && { _key: keyOf(mainUnits._key_varyant) }),
-        ...(name === 'm_varyantlar' && { birimfiyati: priceOf(mainUnits).toFixed() }),
+      details[name] = returnedDetails.map(detail => ({
+        ...detail,
+        ...(hasRef(detail._key_varyant) && { _key: keyOf(detail._key_varyant) }),
+        ...(name === 'm_varyantlar' && { birimfiyati: priceOf(detail).toFixed() }),
       }));
   }
   const counted = Object.values(details)[0];

@@ -111,8 +111,8 @@ export function asksForPayments({ setup, session }: DocumentContext): boolean {
 }
 
 /**
- * Returns whether payments have to be entered for the invoice before its save. "stop", after telling the user, if it
- * has a payment plan but no account.
+ * Returns 'enter' if the user has to enter how the invoice is paid before its save, and 'none' if not. 'stop', after
+ * telling him, if it has a payment plan but no account: it can't be saved then. Asks nothing.
  */
 function paymentStepFor(context: DocumentContext): PaymentStep {
   const { session, app } = context;

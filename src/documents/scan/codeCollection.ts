@@ -86,8 +86,8 @@ export class QuantityOfLastCode implements LastScanQuantity {
 }
 
 /**
- * Returns new rows with the serials or lots that were picked in their list. A lot without a quantity takes what the
- * line still lacks.
+ * Returns new rows with the serials or lots that were picked in their list. A lot that is there already gets the sum of
+ * both quantities; one without a quantity takes what the line still lacks.
  */
 export const withPickedNumbers = (
   rows: CollectedCode[],

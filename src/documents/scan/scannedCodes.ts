@@ -166,7 +166,8 @@ const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
 
 /**
  * For codes that are an order's number: asks the user whether to add the order's lines, and adds them at the order's
- * exchange rates. Shows refusals. Returns the questions about extra materials that follow, which the caller asks.
+ * exchange rates. Tells him if that is refused, as for an order with delivery slips. Returns the questions about extra
+ * materials that follow, which the caller asks.
  */
 async function offerScannedOrders(
   context: DocumentContext,
@@ -357,8 +358,8 @@ async function offerNewProduct(
 }
 
 /**
- * Returns the same context, but questions play a sound, and screens that it opens pass on further scans to `onCode`:
- * whoever scans doesn't look at the screen.
+ * Returns a copy of the context whose questions play an error sound, as whoever scans doesn't look at the screen.
+ * Screens that are opened with it pass further scans on to `onCode`.
  */
 const withSoundAndScanner = (context: DocumentContext, onCode: ScanOptions['onCode']): DocumentContext => ({
   ...context,

@@ -30,7 +30,7 @@ export interface VariantGrid {
   variants: ProductVariant[];
 }
 
-/** Returns each value once, without empty ones. */
+/** Returns each value once, by its key, in the order in which they first come. Leaves out undefined ones. */
 const distinctValues = (values: (FeatureValue | undefined)[]): FeatureValue[] => {
   const found: FeatureValue[] = [];
   for (const value of values)
