@@ -20,8 +20,9 @@ interface Props {
 }
 
 /**
- * Shows what can be chosen for the next dishes and the order: waiter, bill, guests, price, search. Waits until it is
- * closed. Not shown if the lists can't be loaded, which the waiter is told.
+ * Lets the waiter choose what holds for the next dishes and the order: waiter, bill, number of guests, price list,
+ * currency, search field. Each choice takes effect at once. Waits until it is closed. Not shown if its lists can't be
+ * loaded, which he is told.
  */
 export async function showOptions(props: Props): Promise<void> {
   const { restaurantData, kind } = props.order.place;

@@ -72,7 +72,10 @@ export class CounterSale extends PendingOrder {
     return this.otherSales.filter(isEqual);
   }
 
-  /** Notes under which key this sale is stored, so that no other sale of the same amount is taken for it. */
+  /**
+   * Notes the key under which the server has stored this sale, here and in the drafts of other guests' sales of the
+   * same amount, so that none of those takes this record for its own. Sends nothing.
+   */
   private noteSaleStored = (key: Key = ''): void => {
     this.lastSaleKey = key;
     for (const other of this.sentOrder ? this.requestsLike(this.sentOrder) : []) {
@@ -82,9 +85,9 @@ export class CounterSale extends PendingOrder {
   };
 
   /**
-   * Returns a sale over the counter, ready to be paid. Finds out before what has become of an earlier payment without
-   * an answer, and may ask the waiter. Undefined if that isn't known or nothing can be sold, after telling him; also,
-   * without a word, while the sale is being paid.
+   * Returns a sale over the counter, ready to be paid; sends nothing. Before that finds out what has become of an
+   * earlier payment without an answer, and may ask the waiter. Undefined if that isn't known or nothing can be sold,
+   * after telling him; also, without a word, while the sale is being paid.
    */
   async prepareSale(): Promise<SaleToPay | undefined> {
     await this.restored;
@@ -146,8 +149,8 @@ export class CounterSale extends PendingOrder {
   }
 
   /**
-   * Called when the payment has ended. `isPaid`: removes what was sold, and `storedSales` grows. Else the lines stay,
-   * with the problem.
+   * Called when the payment has ended. If `isPaid`, removes what was sold, and `storedSales` grows, so that the next
+   * guest's sale begins. Else the lines stay, with `problem` shown above them. Sends nothing and shows no message.
    */
   private finishSale = (isPaid: boolean, problem = ''): void => {
     if (isPaid) this.removeStoredLines();

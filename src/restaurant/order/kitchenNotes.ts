@@ -6,8 +6,9 @@ import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 
 /**
- * Returns what the kitchen is told about a dish: "Az Pişmiş, Soğan yok, acele". "" for nothing. `names`: the notes that
- * were picked from its list.
+ * Returns what the kitchen is told about a dish: "Az Pişmiş, Soğan yok, acele". These are the picked notes, the
+ * ingredients that are left out, and what was typed; "" for nothing. `names`: the texts of the picked notes, because a
+ * line only has their keys.
  */
 export const describeNotes = ({
   names = [],
@@ -41,7 +42,10 @@ export class KitchenNotes {
   private readonly names = new Map<string, string>();
   private readonly fetchedDishes = new Set<string>();
 
-  /** Fetches the names of these lines' notes, once for each dish. Shows no failures. */
+  /**
+   * Fetches the names of the notes that these lines have, once for each dish, and updates `describeLine`. Until then,
+   * and without an answer, each note is called "Notlu"; the next call tries again. Shows no failures.
+   */
   async fetchNames(app: AppServices, lines: readonly Row[]): Promise<void> {
     const before = this.names.size;
     const unknown = lines.filter(line => noteKeysOf(line).some(key => !this.names.has(key)));

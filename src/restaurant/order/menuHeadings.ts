@@ -39,7 +39,10 @@ export function positionAfterTap(
   return { ...place, main: above ? menu.find(one => one.kodu === above) : undefined };
 }
 
-/** Returns the dishes whose name contains a text, each once, without regard to case. */
+/**
+ * Returns the menu's dishes whose name contains a text, each once; "sis" also finds "Şiş". [] if there are none, all
+ * dishes for "". Searches in memory only.
+ */
 export function findDishes(menu: readonly MenuHeading[], text: string): Dish[] {
   const wanted = normalizeForSearch(text.trim());
   const found = menu.flatMap(heading =>

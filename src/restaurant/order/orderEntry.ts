@@ -73,7 +73,10 @@ export interface DishQuestions {
   askForGuestCount(): Promise<string | undefined>;
 }
 
-/** Returns the price list that holds at a place: the hall's own, or else that of the company: "fiyat2". */
+/**
+ * Returns the price list that holds at a place: "fiyat2". That is the hall's own, or else the company's, or else
+ * "fiyat1". At the counter the hall's own only counts if the company wants that.
+ */
 function defaultPrice({ restaurantData: { parameters }, hall, kind }: OrderPlace): string {
   const own = String(hall.uygulanacakfiyat ?? '0');
   const hallPrice = Number(own) ? `fiyat${own}` : undefined;
@@ -83,8 +86,9 @@ function defaultPrice({ restaurantData: { parameters }, hall, kind }: OrderPlace
 }
 
 /**
- * Returns what is chosen when an order begins: the waiter who works with the device, the place's price, person "1" and
- * the table's number of guests.
+ * Returns what is chosen when an order begins: the waiter who works with the device (at the counter the user's own,
+ * unless waiters type codes), the place's price list, person "1", no currency and no unpaid account. The number of
+ * guests is the table's, or else "1"; "-" if the company wants it to be entered.
  */
 export function initialChoices(place: OrderPlace): Choices {
   const { restaurantData, kind, table, info } = place;
@@ -163,8 +167,8 @@ export abstract class OrderEntry {
   protected abstract onFirstDish(): void;
 
   /**
-   * Changes the given choices. A new person also gets the newest line; a new waiter is used in all screens of the
-   * restaurant.
+   * Changes the given choices for the next dishes; the others stay. A new person also gets the newest line, unless it
+   * is locked; all other lines stay as they are. A new waiter is used in all screens of the restaurant.
    */
   setChoices(change: Partial<Choices>): void {
     this.choices.set({ ...this.choices.get(), ...change });
@@ -228,7 +232,11 @@ export abstract class OrderEntry {
   addDish = (dish: Dish, many?: string): Promise<OrderLine | undefined> =>
     this.trackPrice(this.createLine(dish, many));
 
-  /** Creates and adds the line for `addDish`, which has others wait for its price. */
+  /**
+   * Does the work of `addDish`: adds a dish as a new line at the top and returns it. May ask for the number of guests,
+   * or for a price if the dish has none. Undefined if the waiter leaves such a question, if the exchange rates can't be
+   * loaded, or if the currency has none; he was told. `many`: quantity in place of the one that is set.
+   */
   private async createLine(dish: Dish, many?: string): Promise<OrderLine | undefined> {
     await this.restored;
     const { restaurantData, hall, table } = this.place;
@@ -277,8 +285,9 @@ export abstract class OrderEntry {
     line.kalemturu === 'S' && !!this.findOnMenu(line._key_scf_stokkart);
 
   /**
-   * Adds one more of a dish that the table has, for the same person and with the same notes. Raises the quantity if
-   * such a line was added already. Call it only if `canRepeat` is true. `notlar`: the notes in words.
+   * Adds one more of a dish that the table has to the order that is being entered, for the same person and with the
+   * same notes; sends nothing. Raises the quantity if the order has such a line. Call it only if `canRepeat` is true.
+   * `notlar`: the notes in words.
    */
   async orderAgain(line: TableOrderLine, notlar: string): Promise<void> {
     const many = quantityOfOne(line.miktar);
@@ -299,8 +308,8 @@ export abstract class OrderEntry {
   }
 
   /**
-   * Asks for the number of guests if the company wants it and nobody has entered it. False if the waiter leaves. Two
-   * quick taps ask once.
+   * Makes sure that the number of guests is entered if the company wants that: asks for it and notes it for the order.
+   * True without asking if it is known or not needed; false if the waiter leaves. Two quick taps ask once.
    */
   protected async ensureGuestCount(): Promise<boolean> {
     if (this.choices.get().guests !== '-') return true;
@@ -314,7 +323,10 @@ export abstract class OrderEntry {
     return !!guests;
   }
 
-  /** Adds a line at the top, and returns it with its number. */
+  /**
+   * Adds a line at the top of the order, also if the same dish is there, and returns it with its new number. Sends
+   * nothing.
+   */
   private insertLine(line: OrderLine): OrderLine {
     if (!this.lines.get().length) this.onFirstDish();
     const own = { ...line, kalemid: ++this.lastLineId };
@@ -322,7 +334,10 @@ export abstract class OrderEntry {
     return own;
   }
 
-  /** Fetches the campaign that holds for a dish here and now. Undefined if there is none, or without an answer. */
+  /**
+   * Fetches the campaign that the server names for a dish in this hall, for this payer and number of guests. Undefined
+   * if there is none, or if the server doesn't answer or refuses, which the waiter was told. Changes no price.
+   */
   private async fetchCampaign(dish: Dish): Promise<DishCampaign | undefined> {
     const { info, table, hall, kind } = this.place;
     const account = info ?? table?.order;
@@ -342,8 +357,9 @@ export abstract class OrderEntry {
   }
 
   /**
-   * Gives a line the price of its campaign once the server has answered. A treat stays one. Asks for a price if the
-   * campaign's is 0; the line keeps its own if the waiter leaves.
+   * Fetches a dish's campaign in the background, and gives the line its price and discount; returns at once. A treat
+   * stays one. Without a campaign or an answer the line keeps its price; so it does if the campaign's price is 0 and
+   * the waiter leaves the question for another.
    */
   private applyCampaign({ kalemid }: OrderLine, dish: Dish): void {
     /** Undefined when the waiter has taken it away meanwhile. */
@@ -365,8 +381,9 @@ export abstract class OrderEntry {
   }
 
   /**
-   * Adds a scanned dish: to its line if there is a usual one, or else as a new line. Returns true, or why it wasn't
-   * added.
+   * Fetches which dish a scanned code belongs to, and adds it: to this person's line of that dish, or else as a new
+   * line. Half portions, treats and lines that were sent are left alone. Returns true, or why it wasn't added, which
+   * the scan queue shows. With `corrects` changes the quantity of that earlier scan.
    */
   private async addScannedDish({ no, miktar, corrects }: ScanEntry): Promise<true | string | ScanFailure> {
     if (corrects) return this.correctScannedDish(corrects, miktar!);
@@ -397,7 +414,10 @@ export abstract class OrderEntry {
     return true;
   }
 
-  /** Changes how many of a scanned dish are ordered. Returns true, or why that isn't possible any more. */
+  /**
+   * Changes the quantity of an earlier scan to `meant`, counted as it was scanned, such as in cases. Returns true, or
+   * why that isn't possible, as a text to show: its line was removed or has been sent.
+   */
   private correctScannedDish({ id, of, amount: before }: ScanLogEntry, meant: string): true | string {
     const { kalemid, pieces } = of as ScannedDish;
     const line = this.lines.get().find(one => one.kalemid === kalemid);

@@ -76,7 +76,10 @@ export interface StoredLine {
   kisino?: string;
 }
 
-/** Returns the line with the amounts that follow from its price, quantity, portion, exchange rate and discount. */
+/**
+ * Returns a copy of the line with new amounts: discount, what is to be paid with VAT, and the VAT in it. They are for
+ * the whole quantity, in the main currency, with two decimals.
+ */
 export function withAmounts(line: OrderLine): OrderLine {
   const base = amountBeforeDiscount(line);
   const discount = discountAmount(base, line.indirimorani);
@@ -108,8 +111,8 @@ export interface DishPrice {
 }
 
 /**
- * Returns the price of a dish: that of the branch if it has one of its own, or else the given one: "fiyat2". "0" if it
- * has none.
+ * Returns what a portion of a dish costs, and the key of the currency, 0 if none is set. The branch's own price comes
+ * first, then that of the price list, such as "fiyat2"; "0" if it has neither. VAT isn't added.
  */
 export function dishPrice(dish: Dish, price: string, branch: Key): DishPrice {
   const own = toBigOrZero(dish[`subefiyat_${keyText(branch)}`]);
@@ -132,7 +135,10 @@ interface NewLine extends DishPrice {
   person: string;
 }
 
-/** Returns a new line for a dish, with its amounts but without a number. */
+/**
+ * Returns a new line for one dish, with its amounts: a usual portion, without discount, campaign and notes. It is on no
+ * order yet: its number is 0 until `insertLine` adds it.
+ */
 export const createOrderLine = (dish: Dish, wanted: NewLine): OrderLine =>
   withAmounts({
     kalemid: 0,
@@ -161,7 +167,10 @@ export const createOrderLine = (dish: Dish, wanted: NewLine): OrderLine =>
     digersiparisnotlari: '',
   });
 
-/** Returns a product that isn't on the menu as a dish, with the prices of its main unit. */
+/**
+ * Returns a product that isn't on the menu as a dish, with the prices of its main unit, or else of its first one.
+ * `card`: the product with its units, as the server answers a barcode. Doesn't add it to the menu.
+ */
 export function createDish(card: Row): Dish {
   const units: Row[] = card.m_birimler ?? [];
   const unit = units.find(one => String(one.anabirim) === '1') ?? units[0];
@@ -173,8 +182,8 @@ export function createDish(card: Row): Dish {
 }
 
 /**
- * Returns the line with the price and discount of a campaign. The line stays as it is without a campaign, or if the
- * campaign's currency has no exchange rate.
+ * Returns a copy of the line with the price, currency and discount of a campaign, and the amounts that follow. Quantity
+ * and portion stay. Without a campaign, or if its currency has no exchange rate, returns the line itself.
  */
 export function withCampaign(
   line: OrderLine,
@@ -202,7 +211,9 @@ export function withCampaign(
   });
 }
 
-/** Returns a line as the server takes it. */
+/**
+ * Returns a line in the form in which the server takes it with an order or a sale: amounts as numbers. Sends nothing.
+ */
 export const lineArguments = (line: OrderLine): Row => ({
   __cikarilacakurunler: line.__cikarilacakurunler,
   _key: 0,
@@ -243,9 +254,9 @@ const hasSameQuantity = (line: OrderLine, one: StoredLine): boolean =>
   String(one.kisino ?? line.kisino) === line.kisino;
 
 /**
- * Looks for a sent order among stored lines. `matches`: it is surely there, once for each match. `candidates`: some of
- * it is there, or a colleague may have ordered the same; the waiter has to tell. `joined`: the lines are of a table
- * with which this one may have been joined.
+ * Looks for a sent order among stored lines; asks nobody. `matches`: it is surely there, once for each match.
+ * `candidates`: some of it is there, or a colleague may have ordered the same; the waiter has to tell. `joined`: the
+ * lines are of a table with which this one may have been joined.
  */
 export function findSentLines(
   { lines, known }: { lines: readonly OrderLine[]; known: readonly Key[] },

@@ -37,8 +37,9 @@ export interface SentOrder extends PendingRequest {
 const sentLinesByKey = new WeakMap<AppServices, Map<string, SentOrder['lines']>>();
 
 /**
- * Finds the lines of a sent order among stored lines. Lines that are known to be another order's are left out, even if
- * they were moved to another table. `isJoined`: see `findSentLines`.
+ * Finds the lines of a sent order among stored lines (`there`); asks nobody. `matches` are surely this order's; of
+ * `candidates` only the waiter can tell. Lines that are known to be another order's are left out. `isJoined`: they are
+ * of a table with which this one may have been joined, so one match is only a candidate.
  */
 function findArrived(
   app: AppServices,
@@ -100,7 +101,10 @@ export class OrderRequests {
     return this.place().table?.order?._key ?? '';
   }
 
-  /** Fetches all lines of an order, paid or not. Returns the outcome if the call failed. */
+  /**
+   * Fetches all lines of an order, paid or not; [] if it has none. If the server doesn't answer or refuses, returns
+   * that outcome in place of them, and the user isn't told.
+   */
   private async fetchAllLines(key: Key): Promise<StoredLine[] | CallOutcome> {
     const outcome = await this.app.callServer<RestaurantOrder>(
       'rst_siparis_getir',
@@ -117,8 +121,8 @@ export class OrderRequests {
     fetchTableLines(this.app, this.place().table!._key);
 
   /**
-   * Fetches the keys of an order's lines; only of the unpaid ones if the user may not read orders. Undefined without an
-   * answer.
+   * Fetches the keys of all lines of an order, [] if it has none. If the user may not read orders, returns only those
+   * of the table's unpaid lines. Undefined without an answer.
    */
   private async fetchLineKeys(order: Key): Promise<Key[] | undefined> {
     const all = await this.fetchAllLines(order);
@@ -128,8 +132,9 @@ export class OrderRequests {
   }
 
   /**
-   * Fetches which lines the table has before anything is sent, unless that is known. Without them nobody could tell
-   * after a lost answer whether the order has arrived. False without an answer.
+   * Makes sure that it is known which lines the table has before anything is sent: fetches them unless they are known.
+   * False without an answer: then don't send, because after a lost answer nobody could tell whether the order has
+   * arrived.
    */
   async ensureKnownLines(): Promise<boolean> {
     if (this.knownLines) return true;
@@ -143,7 +148,10 @@ export class OrderRequests {
     this.knownLines = undefined;
   }
 
-  /** Returns what the device stores of a request with these lines. */
+  /**
+   * Returns what the device stores of a request with these lines, to find the order if its answer is lost: the lines,
+   * and which ones the table had before. Stores and sends nothing. Call `ensureKnownLines` before.
+   */
   describeRequest = (lines: readonly OrderLine[]): Omit<SentOrder, 'at'> => ({
     lines,
     known: this.knownLines ?? [],
@@ -152,7 +160,8 @@ export class OrderRequests {
   });
 
   /**
-   * Sends lines to the kitchen at once. Shows no refusal: the caller does. Doesn't look whether they are there already.
+   * Sends lines to the kitchen at once, without asking, and returns the outcome. Shows no refusal: the caller does.
+   * Doesn't look whether they are there already, and removes none from the order.
    */
   async sendOrder(
     lines: readonly OrderLine[],
@@ -183,8 +192,9 @@ export class OrderRequests {
   }
 
   /**
-   * Looks for a sent order: among the table's unpaid lines, among what was paid since, and at other tables. Undefined
-   * without an answer. `share`: picks this sale out of several with the same amount.
+   * Looks for an order without an answer: among the table's unpaid lines, among what was paid since, and at other
+   * tables. `matches`: it is there, several times if the network has sent it twice. `candidates`: only the waiter can
+   * tell. Undefined without an answer. `share`: picks this sale out of several with the same amount.
    */
   async findSentOrder(
     order: SentOrder,
@@ -201,7 +211,11 @@ export class OrderRequests {
     return found && withTimeSearchCheck(this.app.callServer, ORDER_METHODS.listMethod, found);
   }
 
-  /** Looks for a sent order among what was paid since, and at tables with which this one was joined. */
+  /**
+   * Looks for a sent order among what was paid since and, if the table was moved or joined with another one, at all
+   * tables. `candidates` is set if only the waiter can tell. Undefined without an answer. `there`: the table's unpaid
+   * lines.
+   */
   private async findPaidOrMoved(
     order: SentOrder,
     there: readonly StoredLine[],
@@ -251,7 +265,10 @@ export class OrderRequests {
     return isEmptied ? { candidates: [], ...joined } : joined;
   }
 
-  /** Fetches an order and returns whether this user has begun it. False without an answer. */
+  /**
+   * Fetches an order, and returns whether this user has opened it and not a colleague. False also if the server doesn't
+   * answer or refuses.
+   */
   private async isBegunByUser(order: Key): Promise<boolean> {
     const read = resultOf<RestaurantOrder>(
       await this.app.callServer('rst_siparis_getir', { key: order }, BACKGROUND_OPTIONS),
@@ -260,9 +277,9 @@ export class OrderRequests {
   }
 
   /**
-   * After the first order of a new table: stores whom the table is charged to, and charges its cover. Returns what
-   * failed, "masa bilgisi ve küver", or "". `count`: lines of this order. If the table has others too, only the user
-   * who has begun the order does this.
+   * After the first order of a new table: stores whom the table is charged to, and charges its cover, without asking.
+   * Returns what failed, "masa bilgisi ve küver", for the caller to tell; "" if nothing did. `count`: lines of this
+   * order. If the table has others too, only the user who has begun the order does this.
    */
   async saveInfoAndCover(order: Key, count: number, { guests, waiter }: Choices): Promise<string> {
     const { info, cover, table, kind } = this.place();

@@ -47,7 +47,10 @@ class DraftFile {
     this.name = this.lockFreeName(place);
   }
 
-  /** Returns the name of a draft that no other tab uses, and locks it. Prefers one that an earlier run has left. */
+  /**
+   * Returns the name under which this order's draft is stored, and locks it, so that no other order or browser tab uses
+   * it: "table.123", or "table.123.2" if that is taken. Prefers a draft that an earlier run of the app has left.
+   */
   private async lockFreeName(place: string): Promise<string> {
     const left = (await this.folder.names()).filter(name => name === place || name.startsWith(`${place}.`));
     for (const name of [...left, place])
@@ -107,7 +110,10 @@ class OrderStore {
     return there ?? this.createOrder(place, app, questions);
   }
 
-  /** Creates the order of a place. It begins to restore its draft. */
+  /**
+   * Creates a new order for a place, even if it has one, adds it to the store and returns it at once. The order then
+   * restores its draft by itself; `restored` resolves when that is done. Sends nothing.
+   */
   private createOrder(place: CounterPlace, app: AppServices, questions: WaiterQuestions): CounterSale;
   private createOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder;
   private createOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
@@ -145,7 +151,10 @@ class OrderStore {
     if (now !== before) this.pendingTables.set(now ? { ...others, [table]: now } : others);
   }
 
-  /** Restores what an earlier run of the app has left at these places, where no order is open yet. */
+  /**
+   * Restores the drafts that an earlier run of the app has left on the device for these places, and waits for that.
+   * Places that have an order already are left alone. Sends nothing and asks nothing.
+   */
   async restoreDrafts(
     places: readonly OrderPlace[],
     app: AppServices,
@@ -175,7 +184,10 @@ class OrderStore {
 
 let current: OrderStore | undefined;
 
-/** Returns the orders of the user who is logged in now. */
+/**
+ * Returns the orders that the present user has entered on this device, and that the kitchen may not have. It is the
+ * same object until another user or company is logged in; those orders stay on the device.
+ */
 export function userOrders(): OrderStore {
   const folder = new EncryptedFolder('order', 'Sipariş');
   if (current?.folder.namePrefix === folder.namePrefix) return current;

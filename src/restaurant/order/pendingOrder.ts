@@ -99,6 +99,10 @@ export class PendingOrder extends OrderEntry {
   private isTableRead?: Promise<boolean>;
   protected runningCheck?: Promise<void>;
 
+  /**
+   * Begins to restore the draft of an earlier visit; `restored` resolves then. Stores each change of lines and choices
+   * on the device from now on. Sends nothing.
+   */
   constructor(
     place: OrderPlace,
     app: AppServices,
@@ -116,8 +120,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Called when the same place is opened again. Dishes that wait there stay, with the payer and cover that were
-   * entered; then the waiter is asked before a late order is sent. Does nothing while the order is being sent.
+   * Called when the same place is opened again: takes over its table as it was read now. Dishes that wait there stay,
+   * with the payer and cover that were entered. If they were sent before and aren't in the kitchen, the waiter is asked
+   * before the next try. Does nothing while the order is being sent.
    */
   reopen(place: OrderPlace): void {
     // While it is being sent, the order stays with the table that it was meant for: the board may show an older
@@ -132,8 +137,8 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Called when the screen opens. Resets quantity, price and person to the defaults if no dishes are waiting. A waiter
-   * who has typed his code becomes the order's waiter in any case.
+   * Called when the screen opens. If no dishes are waiting, resets quantity, waiter, price, person and guests to the
+   * defaults. If they are, all stays, but a waiter who has typed his code is used for the next dishes.
    */
   startIfEmpty = (): void => {
     const first = initialChoices(this.place);
@@ -151,8 +156,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Fetches the table's open order. Returns "", or why that failed, as a text for the waiter; shows nothing. Does
-   * nothing for sales without a table.
+   * Fetches the table's open order and takes it over, since colleagues may have moved the table or had it paid. Returns
+   * "", also if the server refuses; without an answer a text for the waiter, which isn't shown yet. Fetches nothing for
+   * sales without a table.
    */
   private async refreshTable(): Promise<string> {
     const { place } = this;
@@ -188,7 +194,7 @@ export class PendingOrder extends OrderEntry {
     return kind === 'table' && !sameKey(this.initialTableOrder, table?.order?._key);
   }
 
-  /** Changes fields of the table's open order here, after the server has changed them. */
+  /** Changes fields of the table's open order in memory, after the server has changed them. Sends nothing. */
   private noteTableOrder(change: Partial<OpenOrder>): void {
     const { table } = this.place;
     if (table)
@@ -235,8 +241,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Returns why these lines can't be sent: there are none, the unpaid account isn't chosen, or a bill was printed that
-   * the user may not cancel. Undefined if they can.
+   * Returns why these lines can't be sent, as a text to show: there are none, it isn't chosen which account they are
+   * for that nobody pays for, or a bill was printed that the user may not cancel. Undefined if they can. Shows and asks
+   * nothing.
    */
   private refusal(lines: readonly OrderLine[]): string | undefined {
     if (!lines.length) return 'rst00023';
@@ -246,8 +253,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Waits for all prices, and returns the lines that can be sent or paid. Undefined after telling the waiter what is
-   * missing. May ask him for the number of guests.
+   * Waits for all prices, and returns the lines that can be sent or paid: those with a quantity above 0. May ask for
+   * the number of guests. Undefined if the waiter leaves that question, or after telling him what is missing. Sends
+   * nothing.
    */
   protected async ensureSendable(): Promise<OrderLine[] | undefined> {
     await this.waitForPrices();
@@ -257,7 +265,11 @@ export class PendingOrder extends OrderEntry {
     return refusal || !(await this.ensureGuestCount()) ? undefined : lines;
   }
 
-  /** Asks the waiter before an order is sent whose guests may have left. True without asking if they can't have. */
+  /**
+   * Asks the waiter before an order is sent to a table where other guests may sit by now: it was sent before without
+   * success, or the table has another open order than when its first dish was entered. True without asking in all other
+   * cases; false if he leaves.
+   */
   private async confirmOldOrder(): Promise<boolean> {
     if (!this.isFromEarlierVisit && !this.hasTableOtherOrder) return true;
     const why =
@@ -270,7 +282,10 @@ export class PendingOrder extends OrderEntry {
     return answer === 'Gönder';
   }
 
-  /** Cancels the printed bills of the persons who have ordered again. False if one couldn't be cancelled. */
+  /**
+   * Cancels, without asking, the printed bills of the persons who have ordered again; their dishes stay. True if there
+   * are none. False if one couldn't be cancelled, which the waiter was told; those before it stay cancelled.
+   */
   private async cancelPrintedBills(): Promise<boolean> {
     const order = this.place.table?.order;
     for (const person of this.printedBills) {
@@ -282,8 +297,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Checks everything that could prevent sending, and returns the request. Cancels printed bills on the way. Undefined
-   * after telling the waiter why the order can't be sent, or after his no.
+   * Checks everything that could prevent sending, and returns what the device stores of the request; doesn't send the
+   * order. Reads the table, asks if other guests may sit there by now, and cancels printed bills of those who order
+   * again. Undefined after telling the waiter why the order can't be sent, or after his no.
    */
   private async prepareRequest(): Promise<Omit<SentOrder, 'at'> | undefined> {
     if (!(await this.ensureSendable())) return undefined;
@@ -305,8 +321,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Sends the request that `prepare` returns, once, after noting it on the device. Looks before for an earlier one
-   * without an answer: if that has arrived, nothing is sent. Asks the waiter if the search can't tell.
+   * Sends the request that `prepare` returns, once, after noting it on the device. If an earlier one without an answer
+   * has arrived, sends nothing and returns that one; asks the waiter if the search can't tell. The caller tells him the
+   * outcome and removes the lines.
    */
   protected sendOrFind(prepare: () => Promise<Omit<SentOrder, 'at'> | undefined>): Promise<SendResult> {
     const earlierTry = this.sentOrder;
@@ -352,8 +369,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Looks for a request on the server. Undefined if nobody answers, or if a record could also belong to another sale of
-   * the same amount that waits for its answer.
+   * Looks for a request on the server. Undefined without an answer, or as long as a record could also belong to another
+   * sale of the same amount that waits for its answer. `isStored`: it is known to be there, and only a second copy is
+   * looked for.
    */
   private async findUnambiguous(sent: SentOrder, isStored: boolean): Promise<SearchResult | undefined> {
     const awaited = () => this.requestsLike(sent).filter(other => other.state.get() !== 'typing');
@@ -371,8 +389,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Looks for a request on the server. `isStored`: it is there, and the question is whether it is there twice; only the
-   * first such look gets an answer, so that the waiter is warned once.
+   * Looks for a request on the server; without `matches` it isn't there, undefined if that can't be found out now.
+   * `isStored`: it is there, and the question is whether it is there twice; only the first such look gets an answer, so
+   * that the waiter is warned once.
    */
   protected async findSent(sent: SentOrder, isStored = false): Promise<SearchResult | undefined> {
     const before = this.possibleDuplicates;
@@ -387,8 +406,8 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Looks whether the server has one of the `possibleDuplicates` twice, and warns the waiter. Those that can't be
-   * checked now stay for the next call.
+   * Looks whether the server has one of the `possibleDuplicates` twice, and warns the waiter; deletes none there. Those
+   * that can't be checked now stay for the next call.
    */
   private async checkForDuplicates(): Promise<void> {
     for (const doubt of this.possibleDuplicates) {
@@ -402,7 +421,8 @@ export class PendingOrder extends OrderEntry {
     showWhileSending(answer, `${this.placeName}: ${translate._('Gönderiliyor ...')}`);
 
   /**
-   * Stores on the device which request is being sent, before it is sent. Without an argument: none is pending any more.
+   * Stores on the device which request is being sent; call it before sending. Its lines can't be changed then. Without
+   * an argument: no request is pending any more.
    */
   protected async notePending(sent?: SentOrder): Promise<void> {
     const ats = [sent?.at, this.sentOrder?.at];
@@ -417,8 +437,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Sends the order to the kitchen, once, and tells the waiter the outcome. May ask him questions before. True if the
-   * kitchen has all of its lines; false also while it is being sent already.
+   * Sends the order to the kitchen, once, and tells the waiter the outcome. True if the kitchen has all of its lines;
+   * false also while it is being sent already. Cancels printed bills of guests who order again. May ask how many guests
+   * there are, whether they are still the same, or whether an earlier try has arrived.
    */
   async send(): Promise<boolean> {
     if (this.state.get() === 'sending') return false;
@@ -464,8 +485,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Looks whether an order without an answer has arrived, and tells the waiter if that is known now. Never asks him. A
-   * running check is joined.
+   * Looks at the server whether an order without an answer has arrived. If so, removes its lines here; if not, the
+   * waiter can send them again. Tells him either way, and nothing while that can't be found out. Never asks him or
+   * sends the order. A running check is joined.
    */
   checkSentOrder(): Promise<void> {
     this.runningCheck ??= this.checkSentOrderOnce().finally(() => {
@@ -475,8 +497,8 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Looks whether a request without an answer has arrived. If so, removes its lines; if not, they can be sent again.
-   * Tells the waiter either way.
+   * Looks whether a request without an answer has arrived. If so, removes its lines; if not, the waiter can send them
+   * again. Tells him either way. Does nothing if no request is waiting, or if the server can't tell now.
    */
   private async checkSentOrderOnce(): Promise<void> {
     await this.restored;
@@ -498,8 +520,8 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Empties all that belongs to the stored request alone: the request, its problem, and the account that nobody pays
-   * for. Choices for the next dishes stay.
+   * Forgets the request that was stored, with its problem and the account that nobody pays for. Lines stay, and so do
+   * the choices for the next dishes. Changes nothing on the server.
    */
   private endRequest(): void {
     this.sentOrder = undefined;
@@ -510,8 +532,8 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Removes what the server has stored. Of a line whose quantity was raised since it was sent, the difference stays as
-   * a new line.
+   * Removes the lines that the server has stored from this order; those that were added since stay. If the quantity of
+   * a line was raised since it was sent, the difference stays as a new line. Tells the waiter nothing.
    */
   protected removeStoredLines(): void {
     const there = this.sentOrder?.lines ?? [];
@@ -529,8 +551,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Removes what was stored and tells the waiter `said`. For a new table also stores whom it is charged to, and its
-   * cover. Warns him if the lines went to another bill than meant.
+   * Removes the lines that were stored, and tells the waiter `said`. For a new table also stores whom it is charged to
+   * and charges its cover; tells him if that fails. Warns him if the dishes went to another bill than meant, because
+   * the table's was closed or moved meanwhile.
    */
   private async finishSending({ reply }: StoredResult, said: string): Promise<void> {
     const before = this.sentOrder?.order;
@@ -571,7 +594,10 @@ export class PendingOrder extends OrderEntry {
     return undefined;
   }
 
-  /** Stores the order on the device, and deletes the draft if there are no lines and nothing is left to check. */
+  /**
+   * Stores the order on the device: lines, choices, payer, cover, and a request without an answer. Deletes the draft if
+   * there are no lines and nothing is left to check. Sends nothing.
+   */
   protected saveDraft(): Promise<void> {
     const lines = this.lines.get();
     const { info, cover } = this.place;
@@ -592,7 +618,10 @@ export class PendingOrder extends OrderEntry {
     );
   }
 
-  /** Takes over the draft of an earlier visit. */
+  /**
+   * Takes over the draft of an earlier visit, and shows that above its lines. If the order was sent and not answered,
+   * those lines can't be changed until it is known whether the kitchen has them. Sends nothing.
+   */
   private restore({ lines, choices, info, cover, order, sent, isUnknown }: OrderDraft): void {
     this.lastLineId = Math.max(...lines.map(line => line.kalemid));
     this.sentOrder = sent;

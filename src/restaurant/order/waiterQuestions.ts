@@ -8,8 +8,8 @@ import { MONEY_RULES } from '@/ui/fields/numberTyping';
 
 /**
  * Asks the waiter whether the first of these records is the order or payment whose answer was lost; without records,
- * whether he knows that it has arrived. Returns the record ({} without one), 'missing' for a no, undefined if he
- * leaves. `of`: begins the question, "Masa 5: ".
+ * whether he knows that it has arrived. After a yes returns that record ({} without one), after a no "missing",
+ * undefined if he leaves. `of`: begins the question, "Masa 5: ".
  */
 export async function askWhichRecord([like]: readonly Row[], of = ''): Promise<Row | 'missing' | undefined> {
   const what = like?.urunler

@@ -29,7 +29,10 @@ import { isMethodOffered, methodColor, type PaymentMethod, remainingIn } from '.
 import type { BillPayment, PaymentParams, PaymentQuestions } from './billPayment';
 import { userPayments } from './paymentStore';
 
-/** Returns a function that has the user pick a record in a list. It returns undefined if he leaves. */
+/**
+ * Returns a function that opens a list, in which the user picks one record, and waits for that. It returns the record,
+ * undefined if he leaves. `screenName`: the list's code, such as "Scf1100".
+ */
 const createPicker = (screenName: string, lookupCode: string) => () =>
   navigation.openScreen<Row>(screenName, {
     screenName,

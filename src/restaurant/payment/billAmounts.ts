@@ -59,8 +59,9 @@ const colors: Record<PaymentKind, string> = {
 export const methodColor = (method: PaymentMethod): string => colors[method.turu];
 
 /**
- * Returns the methods by which a bill can be paid here, without amounts. `mayRoom`: it can be charged to a hotel room.
- * `advance`: no discounts, accounts and rooms.
+ * Returns the methods by which this company lets a bill be paid, without amounts, in the order of their buttons.
+ * Fetches nothing. `mayRoom`: it can be charged to a hotel room. `advance`: the money is taken in advance, so there are
+ * no discounts, accounts and rooms.
  */
 export function createPaymentMethods(
   { parameters, settings, currencies, paymentPlans }: RestaurantData,
@@ -112,7 +113,10 @@ const amountPaidBy = (methods: readonly PaymentMethod[], turu: PaymentKind): Big
     'tutar',
   );
 
-/** Returns a bill with these methods, and all totals computed anew. `excessCash`: see `Bill`. */
+/**
+ * Returns a bill with these methods and what was entered for them, and computes all totals anew. `excessCash`: what the
+ * guest has given in cash beyond what was left to pay; the change is that without the tip.
+ */
 function withTotals(
   { due, ordered, isAdvance }: Sums,
   methods: readonly PaymentMethod[],
@@ -163,8 +167,9 @@ export const withoutPayments = (bill: Bill): Bill =>
   );
 
 /**
- * Returns the bill with the same payments for another total. `rate`: the account's own discount in percent; it follows
- * the total if nobody has changed it. Cash that is too much now becomes change.
+ * Returns the bill with the same payments for another total (`due`). `rate`: the account's own discount in percent; it
+ * follows the total if nobody has changed it. Cash that is too much now becomes change. `ordered`: the total before
+ * advance payments.
  */
 export function withNewTotal(bill: Bill, due: unknown, rate: unknown = 0, ordered = due): Bill {
   const sums = { due: withTwoDecimals(due), ordered: withTwoDecimals(ordered), isAdvance: bill.isAdvance };
@@ -198,7 +203,10 @@ export function withNewTotal(bill: Bill, due: unknown, rate: unknown = 0, ordere
   return withTotals(sums, withCash(toBigOrZero(bill.excessCash).minus(over)), over.toFixed(2));
 }
 
-/** Returns the bill with only the amount that the terminal has taken, by the plans that it was entered for. */
+/**
+ * Returns the bill with only the money that the terminal has taken (`taken`, in the main currency), on the card plans
+ * that it was entered for. All other payments are cleared, discounts too; the rest is left to pay.
+ */
 export function withTerminalPayment(bill: Bill, taken: unknown): Bill {
   let rest = toBigOrZero(taken);
   const methods = bill.methods.map(method => {
@@ -225,8 +233,9 @@ export const maxAmount = (bill: Bill, method: PaymentMethod): string | undefined
   bill.isAdvance || method.turu === 'P' || method.turu === 'B' ? undefined : remainingIn(bill, method);
 
 /**
- * Returns the bill with an amount added to what was entered for a method. `typed`: in the method's currency; cash
- * beyond what is left becomes change.
+ * Returns the bill with an amount added to what was entered for the method with this `id`. `typed`: in the method's
+ * currency. If it is more than is left, cash becomes change, and all other methods get only what is left; money in
+ * advance and tips have no limit.
  */
 export function withPayment(bill: Bill, id: string, typed: string): Bill {
   const method = bill.methods.find(one => one.id === id)!;
@@ -245,8 +254,8 @@ export function withPayment(bill: Bill, id: string, typed: string): Bill {
 }
 
 /**
- * Returns the bill with an account's own discount in percent, in place of all payments. Without a discount all payments
- * are cleared.
+ * Returns the bill with an account's own discount as its only payment: all others are cleared, also if `rate` is 0.
+ * `rate`: in percent of what was ordered. The discount is never more than what is left to pay.
  */
 export function withDiscount(bill: Bill, rate: unknown): Bill {
   const before = withoutPayments(bill);

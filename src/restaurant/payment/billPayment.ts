@@ -190,6 +190,10 @@ export class BillPayment {
   /** Whether its screen was closed before it was known whether the payment is stored. */
   private isScreenClosed = false;
 
+  /**
+   * Shows the bill without any payment. Fetches and sends nothing: call `load` next. `storage`: where a payment without
+   * an answer is stored; without it only in memory.
+   */
   constructor(
     readonly screenParams: PaymentParams,
     private readonly app: AppServices,
@@ -237,7 +241,10 @@ export class BillPayment {
     return this.bill.get() !== this.untouchedBill;
   }
 
-  /** Returns what the waiter has to know before he leaves the screen, for a question. Undefined if there is nothing. */
+  /**
+   * Returns what the waiter has to know before he leaves the screen, as a text for a question: the terminal has, or may
+   * have, taken money, or payments were entered and not stored. Undefined if there is nothing. Doesn't ask him.
+   */
   async leaveWarning(): Promise<string | undefined> {
     const money = await paymentLeaveWarning({ _key: this.terminalId });
     if (money || !this.hasEnteredPayments) return money;
@@ -268,8 +275,9 @@ export class BillPayment {
   }
 
   /**
-   * Fetches whom the bill is charged to, and whether a terminal can be used. An account's own discount is applied,
-   * unless payments were entered before; then the waiter is told. False without an answer about the account.
+   * Fetches the account or hotel card that the bill is charged to, and whether a terminal can be used. An account's own
+   * discount is entered as a payment, unless other payments were entered before; then the waiter is told. False without
+   * an answer about the account; true if there is none.
    */
   private async fetchPayers(): Promise<boolean> {
     if (!this.pendingPayment.get()) this.pendingPayment.set(await this.storage.load());
@@ -316,8 +324,8 @@ export class BillPayment {
   }
 
   /**
-   * Returns an account's own discount in percent, 0 for none. 0 also if the bill has a dish of a campaign, after
-   * telling the waiter.
+   * Returns the account's own discount in percent. 0 if it has none or the company gives none here; also if the bill
+   * has a dish of a campaign, which the waiter is told. Doesn't enter it.
    */
   private discountRateOf({ indirimorani }: Payer): unknown {
     if (!this.givesDiscounts || !toBigOrZero(indirimorani).gt(0)) return 0;
@@ -327,8 +335,9 @@ export class BillPayment {
   }
 
   /**
-   * Charges the bill to an account, undefined for none. If accounts get discounts here, its own one replaces all
-   * payments that were entered. Removing the account clears them, too.
+   * Charges the bill to this account, or to none if it is undefined; sends nothing. If accounts get discounts here, its
+   * own one replaces all payments that were entered; they are cleared also if it has none. Removing the account clears
+   * them, too.
    */
   setAccount(account: Payer | undefined): void {
     const had = !!this.account.get();
@@ -340,8 +349,8 @@ export class BillPayment {
   }
 
   /**
-   * Clears all payments, and payers that were picked with them. The account's own discount stays. Does nothing while a
-   * payment is being stored.
+   * Clears all payments that were entered, and payers that were picked with them, without asking. The account's own
+   * discount stays. Does nothing while a payment is being stored. Changes nothing on the server.
    */
   clearAmounts = (): void => {
     if (this.isSaving.get()) return;
@@ -351,7 +360,10 @@ export class BillPayment {
     this.payersAskedFor.clear();
   };
 
-  /** Switches the terminal on or off, and clears all payments. */
+  /**
+   * Switches the terminal on or off for this bill, and clears all payments that were entered. Switched on, the bill is
+   * invoiced in summary; switched off, not at all. Takes no money and asks nothing.
+   */
   setUsesTerminal(prints: boolean): void {
     this.usesTerminal.set(prints);
     this.invoicing.set(prints ? 'O' : '-');
@@ -366,8 +378,9 @@ export class BillPayment {
   }
 
   /**
-   * Asks for the guest's card or the account if the method needs one. Asks again with each further amount, because a
-   * bill can be charged to one only. False if the waiter leaves, or after telling him that he has picked another one.
+   * Makes sure that a payment on the room or on account has its hotel card or account: asks the waiter if none is
+   * chosen. Asks again with each further amount, because a bill can be charged to one only. False if he leaves, or
+   * after telling him that he has picked another one. True at once for all other methods.
    */
   private async ensurePayer({ turu }: PaymentMethod): Promise<boolean> {
     if (turu !== 'O' && turu !== 'A') return true;
@@ -397,8 +410,9 @@ export class BillPayment {
   }
 
   /**
-   * Asks for an amount and, if the method needs one, for the payer, and adds it to the bill. True if that was the whole
-   * bill by one tap, and it is stored. Takes nothing if nothing is left to pay, which the waiter is told.
+   * Asks for an amount and, if the method needs one, for the payer, and adds it to the bill; that stores nothing yet.
+   * If one tap pays all, asks for no amount, takes what is left and stores the payment: true if that is done, false in
+   * all other cases. Takes nothing if nothing is left to pay, which the waiter is told.
    */
   private async enterPaymentOnce(method: PaymentMethod): Promise<boolean> {
     const { visitCount } = this;
@@ -438,8 +452,8 @@ export class BillPayment {
   }
 
   /**
-   * Returns why this bill can't be stored as it is: an amount is left, or too much was paid in advance. Undefined if it
-   * can.
+   * Returns why this bill can't be stored as it is, as a text to show: an amount is left, or too much was paid in
+   * advance; for money in advance, that none was entered. Undefined if it can. Shows nothing.
    */
   refusal({ paid, remaining }: Bill): string | undefined {
     if (this.screenParams.advance) return toBigOrZero(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
@@ -453,7 +467,11 @@ export class BillPayment {
       : 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.';
   }
 
-  /** Fetches what is to be paid now. Returns the outcome if the call failed. */
+  /**
+   * Fetches what is still to be paid by this person, or for this delivery: total in the main currency, lines, and money
+   * paid in advance. "0" without lines if it is paid. If the server doesn't answer or refuses, returns that outcome;
+   * the waiter was told unless `silent`. Doesn't show the new total.
+   */
   private async fetchCurrentBill(silent = false): Promise<CurrentBill | CallOutcome> {
     const { order, person } = this.screenParams;
     if (this.kind === 'delivery') {
@@ -484,7 +502,10 @@ export class BillPayment {
     return withNewTotal(this.bill.get(), due, this.discountRate, this.totalBeforeAdvances(due));
   }
 
-  /** Fetches the bill and shows its new total, to be called now and then. Does nothing once a payment was entered. */
+  /**
+   * Fetches the bill and shows its new total, to be called now and then. Does nothing once a payment was entered or
+   * sent. If the bill was closed meanwhile, the screen says so, and stays open. Without an answer nothing changes.
+   */
   async refreshBill(): Promise<void> {
     const now = this.hasEnteredPayments ? undefined : await this.fetchCurrentBill(true);
     if (!now || this.hasEnteredPayments || this.isSaving.get() || this.pendingPayment.get()) return;
@@ -495,8 +516,9 @@ export class BillPayment {
   }
 
   /**
-   * Checks before storing that the bill is as shown. If not, shows its new total, tells the waiter and returns false.
-   * `taken`: amount that the terminal has taken already; then the bill may have grown.
+   * Fetches the bill before it is stored, and checks that its total is as shown. If not, shows the new one, tells the
+   * waiter and returns false; false also if it is closed or can't be read. `taken`: amount that the terminal has taken
+   * already; then the bill may have grown, and the rest stays open.
    */
   private async ensureBillUnchanged(taken?: string): Promise<boolean> {
     if (!this.screenParams.order) return true;
@@ -531,8 +553,9 @@ export class BillPayment {
     this.bill.get().methods.some(method => method.turu === kind && toBigOrZero(method.tutar).gt(0));
 
   /**
-   * Checks the bill, has the terminal take its money if it is used, and returns what the device stores of the payment.
-   * Undefined if it can't be stored now; the waiter was told.
+   * Checks the bill, has the terminal take its money if it is used, and returns what the device stores of the payment;
+   * doesn't send it. Asks before charging a hotel guest who has checked out, and if the terminal has taken money that
+   * isn't used. Undefined after a no, or if it can't be stored now; the waiter was told.
    */
   private async prepareRequest(): Promise<Omit<SentPayment, 'at'> | undefined> {
     const { restaurantData, advance } = this.screenParams;
@@ -576,7 +599,10 @@ export class BillPayment {
     };
   }
 
-  /** Sends the payment to the server at once, without checks or messages about its success. */
+  /**
+   * Sends the payment to the server at once and returns the outcome. Doesn't check the bill, or look whether the
+   * payment is there already. Shows a failure, but no success.
+   */
   private sendPayment(): Promise<CallOutcome> {
     const { restaurantData, hall, order, sale, person } = this.screenParams;
     return sendPayment(this.app, {
@@ -596,7 +622,7 @@ export class BillPayment {
     });
   }
 
-  /** How a payment without an answer is looked for, and what is told if it was stored twice. */
+  /** How a payment without an answer is looked for, and what the waiter is told if it was stored twice. */
   private get searchOptions(): Pick<OnceRequest<SentPayment>, 'find' | 'onDuplicates'> {
     const { sale } = this.screenParams;
     return {
@@ -609,8 +635,9 @@ export class BillPayment {
   }
 
   /**
-   * Sends the payment, after noting it on the device. If an earlier one without an answer is found on the server, sends
-   * nothing.
+   * Checks the bill and sends the payment, after noting it on the device. If an earlier one without an answer is found
+   * on the server, sends nothing and returns that one; asks the waiter if the search can't tell. The caller tells him
+   * the outcome.
    */
   private sendOrFind(): Promise<SendResult> {
     const { sale, order } = this.screenParams;
@@ -638,8 +665,9 @@ export class BillPayment {
   }
 
   /**
-   * Looks whether a payment without an answer is stored, and tells the waiter. Asks nothing. Does nothing while one is
-   * being stored.
+   * Looks at the server whether a payment without an answer is stored, and tells the waiter: it is, or he has to take
+   * it again. Never asks him or sends it again. Says nothing while the server can't tell. Does nothing while a payment
+   * is being stored.
    */
   async checkPendingPayment(): Promise<void> {
     const sent = this.pendingPayment.get();
@@ -661,8 +689,9 @@ export class BillPayment {
   }
 
   /**
-   * Stores the payment, and tells the waiter the outcome. True if the server has it. False also while another one is
-   * being stored.
+   * Checks and stores the payment, and tells the waiter the outcome. True if the server has it; then `isPaid` closes
+   * the screen. False also while another one is being stored; what was entered stays then. May ask him before, for
+   * example about an earlier payment without an answer.
    */
   async save(): Promise<boolean> {
     if (this.isSaving.get()) return false;
@@ -682,8 +711,9 @@ export class BillPayment {
   }
 
   /**
-   * Called when the waiter leaves the screen. A payment that is being sent goes on; one that is only prepared is given
-   * up. False if he has to stay, because the terminal is taking money.
+   * Called when the waiter leaves the screen, which the caller closes. False if he has to stay, because the terminal is
+   * taking money. A payment that is being stored goes on, and he is told the outcome; what was only entered is given
+   * up.
    */
   closeScreen(): boolean {
     if (!this.isStoring) this.visitCount++;
@@ -694,8 +724,9 @@ export class BillPayment {
   }
 
   /**
-   * Called when the waiter comes back to this bill. True if this payment goes on, with what he had entered and the new
-   * total. False if a new one begins.
+   * Called when the waiter comes back to this bill. True if this payment goes on with what he had entered: it is still
+   * being stored, waits for its answer, or has failed since he left; then the bill gets its new total. False if the
+   * caller has to begin a new one.
    */
   reopenScreen({ due, lines, prepaid = [] }: PaymentParams): boolean {
     const goesOn = this.isScreenClosed && !this.isPaid.get();
@@ -708,7 +739,10 @@ export class BillPayment {
     return true;
   }
 
-  /** Checks the bill, sends the payment and tells the waiter the outcome. True if the server has it. */
+  /**
+   * Checks the bill, sends the payment and tells the waiter the outcome. True if the server has it; also, with a
+   * warning, if it was refused because the bill is closed by now: a colleague may have taken the money.
+   */
   private async completePayment(): Promise<boolean> {
     const { advance, order, sale } = this.screenParams;
     const before = this.pendingPayment.get();
@@ -759,8 +793,9 @@ export class BillPayment {
   }
 
   /**
-   * Tells the waiter that the payment is stored, with the change to give back. `isSeen`: there was no answer, but it
-   * was found on the server.
+   * Tells the waiter that the payment is stored, with the amount and the change to give back, and sets `isPaid`, which
+   * closes the screen. Always returns true. `isSeen`: there was no answer, but the payment or the closed bill was found
+   * on the server.
    */
   private async finishPayment(
     { paid, change }: Pick<Bill, 'paid' | 'change'>,
@@ -789,7 +824,10 @@ export class BillPayment {
     return false;
   }
 
-  /** Shows a problem; as a dialog if the screen was closed, because the waiter believes that the bill is paid. */
+  /**
+   * Shows why the payment wasn't stored, beginning with its table or order. If the screen was closed, as a dialog,
+   * because the waiter believes that the bill is paid; else as a message. Doesn't wait.
+   */
   private showProblem(problem: string): void {
     const text = this.placeText + translate._(problem);
     if (this.isScreenClosed && !this.pendingPayment.get())
@@ -798,8 +836,9 @@ export class BillPayment {
   }
 
   /**
-   * Looks for a payment without an answer: it is stored if the lines that it paid for are no longer open. Undefined
-   * without an answer.
+   * Looks on the server for a payment without an answer. It counts as stored if the lines that it paid for are no
+   * longer open, whoever has taken the money; money in advance if that amount has been added since. Undefined without
+   * an answer. Tells the waiter nothing.
    */
   private async findSentPayment(sent: SentPayment): Promise<SearchResult | undefined> {
     const { table } = this.screenParams;

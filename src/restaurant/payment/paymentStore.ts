@@ -31,7 +31,10 @@ class PaymentStore {
     void this.deleteOldPayments();
   }
 
-  /** Deletes payments from the device that were sent more than two days ago. */
+  /**
+   * Deletes notes on payments without an answer from the device if they were sent more than two days ago. Changes
+   * nothing on the server.
+   */
   private async deleteOldPayments(): Promise<void> {
     for (const name of await this.folder.names()) {
       const sent = await this.folder.read<SentPayment>(name);
@@ -40,8 +43,8 @@ class PaymentStore {
   }
 
   /**
-   * Returns the payment of a bill: the one that is under way, or a new one. A sale over the counter always gets a new
-   * one.
+   * Returns the payment of a bill: the one that was being stored when its screen was closed, with what was entered, or
+   * else a new one. A sale over the counter always gets a new one. Opens no screen and sends nothing.
    */
   openPayment(screenParams: PaymentParams, app: AppServices, asked: PaymentQuestions): BillPayment {
     const { order, advance } = screenParams;
@@ -72,7 +75,10 @@ class PaymentStore {
         await till.isSaving.until(isSaving => !isSaving);
   }
 
-  /** Notes the state of a table's payments. Several persons can pay there at once. */
+  /**
+   * Notes in `pendingPlaces` how far the payments of a table or delivery are: "sending" if any is being sent, else
+   * "unknown" if any has no answer, else nothing. Several persons can pay at one table.
+   */
   private notePaymentState(id: string): void {
     const { [id]: before, ...others } = this.pendingPlaces.get();
     const own = [...this.paymentsByBill.values()].filter(till => placeIdOf(till) === id);

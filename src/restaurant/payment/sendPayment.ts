@@ -37,8 +37,8 @@ interface PaymentToSend {
 }
 
 /**
- * Returns a payment as the server takes it. A sale over the counter brings its lines: both are stored together or not
- * at all.
+ * Returns a payment in the form in which the server takes it; sends nothing. A sale over the counter brings its lines:
+ * both are stored together or not at all.
  */
 export function paymentArguments({
   restaurantData,
@@ -90,8 +90,9 @@ export const sendPayment = (app: AppServices, wanted: PaymentToSend): Promise<Ca
   app.callServer('rst_selfservis_ekle', { kart: paymentArguments(wanted) }, CHANGE_OPTIONS);
 
 /**
- * Closes the order of a table that nobody pays for, after asking the waiter. Asks again if the bill has changed
- * meanwhile. `title`: that of the question.
+ * Asks the waiter whether to close the order of a table that nobody pays for, and closes it. Reads the table before: if
+ * the bill has changed, asks again; if it can't be read, closes nothing. Then reads it again and tells him the outcome.
+ * `title`: that of the question.
  */
 export async function confirmAndCloseUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
   const { order, restaurantData, screenParams } = open;

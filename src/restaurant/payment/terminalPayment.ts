@@ -43,7 +43,10 @@ interface TerminalPayment {
   services: Services;
 }
 
-/** Returns a line of the receipt: name, VAT rate, amount with VAT in the main currency, quantity. */
+/**
+ * Returns a line of the receipt with a name (`aciklama`), a VAT rate in percent, an amount with VAT in the main
+ * currency, and a quantity. The price of one piece is computed.
+ */
 const createSaleItem = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1): Row => ({
   _key_kalemturu: { aciklama },
   kdv,
@@ -78,7 +81,10 @@ const planPaymentsOf = ({ methods }: Bill): { method: PaymentMethod; tutari: str
 /** Returns the lines with an amount above 0. */
 const soldLines = (lines: readonly BillLine[]) => lines.filter(line => toBigOrZero(line.tutari).gt(0));
 
-/** Returns the bill as the terminal takes it. */
+/**
+ * Returns the bill as the terminal takes it: the lines of the receipt, and what is to be paid by card in the main
+ * currency. Lines without an amount above 0 are left out. Takes no money.
+ */
 function createSaleDocument({ id, bill, lines, billing, services }: TerminalPayment): Row & { _key: Key } {
   const sold = soldLines(lines);
   const sums = Map.groupBy(sold, line => [serviceRoleOf(line), taxRateOf(line, services)].join());
@@ -110,8 +116,9 @@ function createSaleDocument({ id, bill, lines, billing, services }: TerminalPaym
 }
 
 /**
- * Has the terminal take the money, once, and returns what it has answered. If it has taken it at an earlier try, it
- * takes nothing. Undefined if it hasn't, or if a VAT rate is missing; the waiter was told.
+ * Has the terminal take the card payments of a bill, and returns what it has answered. If it has taken them at an
+ * earlier try, it takes nothing, and returns that answer. Undefined if it has taken nothing or another amount, or if a
+ * VAT rate is missing; the waiter was told. Doesn't store the payment on the server.
  */
 export async function payWithTerminal(app: AppServices, paid: TerminalPayment): Promise<Row | undefined> {
   const untaxed = soldLines(paid.lines).find(line => !taxRateOf(line, paid.services));
@@ -166,8 +173,9 @@ const ONCE =
   '"Pavo\'ya Fiş Gönder" açıkken tahsil ederseniz müşteriden yeniden para alınmaz. Cihazdaki ödeme iptal edildiyse devam edin.';
 
 /**
- * Asks whether to go on if the terminal has taken money for this bill already: the guest would pay twice. True without
- * asking if it hasn't. After a yes the terminal's payment is forgotten.
+ * If the terminal has taken money for this bill already, asks the waiter whether to go on all the same: the guest would
+ * pay twice. True without asking if it hasn't. After a yes the terminal's payment is forgotten; it isn't paid back.
+ * False if he says no or leaves.
  */
 export async function confirmPayingWithoutTerminal({ askUser }: AppServices, id: string): Promise<boolean> {
   const taken = await describeTakenPayment({ _key: id });
