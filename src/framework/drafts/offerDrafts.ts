@@ -159,6 +159,9 @@ export function settleDraftOnClose(
   mayBeStored = false,
 ): void {
   const isLost = !data.session_id && !data.userGaveUpChanges;
-  if (isLost || mayBeStored) draft.release();
-  else if (!navigation.isOpen(componentId)) void draft.delete();
+  if (isLost) draft.release();
+  // What is typed from now on is still stored.
+  else if (navigation.isOpen(componentId)) return;
+  else if (mayBeStored) draft.release();
+  else void draft.delete();
 }
