@@ -85,7 +85,8 @@ export class EditReplay {
   /**
    * Sends one step again. Returns true also if the server refuses it or it has overwritten a colleague's value; both
    * are noted for the result. Codes that are refused together are sent again one by one, so that only the bad ones are
-   * missing. False only if the answer is missing or the network has doubled the step.
+   * missing. False only if the answer is missing or the network has doubled the step. `isStored`: no new record, so a
+   * colleague can have changed it.
    */
   private async repeatStep(step: EditStep, isStored: boolean): Promise<boolean> {
     const { session } = this;

@@ -809,7 +809,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   /**
    * Changes a header field of the open record on the server, once earlier calls have ended, and puts the answer into
    * the local copy. The record isn't saved by that. Asks nothing; the caller shows a refusal, after which the field
-   * keeps its old value. Without an answer returns "unknown" and doesn't repeat the call.
+   * keeps its old value. Doesn't repeat the call without an answer ("unknown"). `params`: further arguments for the
+   * server.
    */
   changeHeader = (
     field: string,
