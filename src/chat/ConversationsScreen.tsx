@@ -39,10 +39,10 @@ const loginNameBesideName = (row: Conversation): string =>
   row.turu || row.kullaniciadi === conversationName(row) ? '' : (row.kullaniciadi ?? '');
 
 /**
- * Sets the unread messages of a conversation to 0 on this device, in the list and its counters. Tells the server
- * nothing: the caller has done that.
+ * Sets the unread messages of one conversation to 0 in the list on this device. Tells the server nothing: the caller
+ * has done that. The number of all unread messages on the info bar stays.
  */
-function showAsRead(row: Conversation) {
+function showAsRead(row: Conversation): void {
   const rows = chat.state.get().conversations ?? NONE;
   chat.setConversations(
     rows.map(other =>
@@ -78,7 +78,7 @@ async function fetchIsMuted({ kullaniciadi }: Conversation): Promise<boolean | n
  * Opens the menu of a conversation and does what the user chooses: mark it as read, show who it is, mute a person or
  * end that, or leave a group, for which he is asked once more. He is told if the server refuses or doesn't answer.
  */
-async function openConversationMenu(row: Conversation) {
+async function openConversationMenu(row: Conversation): Promise<void> {
   const group = !!row.turu;
   const muted = group ? null : await waitWithProgress('Sohbet Ayarları Yükleniyor', fetchIsMuted(row));
   if (muted === undefined) return;

@@ -110,7 +110,7 @@ const createAttachment = (
  * Opens a picture or PDF on a screen of its own, without waiting until that is closed. Stores any other file in the
  * device's downloads. `loaded`: the file's content, which the caller has fetched.
  */
-function openFile(message: ChatMessageItem, loaded: { image: string; dataType: string }) {
+function openFile(message: ChatMessageItem, loaded: { image: string; dataType: string }): void {
   const file = createAttachment(message, loaded);
   if (PICTURE_TYPES.includes(file.type)) navigation.push('NuvImagePreview', { title: file.name, file });
   else if (file.type === 'application/pdf')

@@ -9,8 +9,8 @@ import { findRoomState } from './roomStates';
 const ALL_ROWS = { sorts: [], params: {}, limit: 500, offset: 0 };
 
 /**
- * Fetches all rooms that match the filter, up to 500, with their guests and states. Undefined without an answer, after
- * telling the user.
+ * Fetches all rooms that match the filter, up to 500, with their guests and states; [] if there are none. Undefined
+ * without an answer, after telling the user.
  */
 export async function fetchRooms(filter: RoomFilter): Promise<HousekeepingRoomRow[] | undefined> {
   const filters = filter.map(([field, value]) => ({ field, operator: '=' as const, value }));
@@ -23,8 +23,8 @@ export async function fetchRooms(filter: RoomFilter): Promise<HousekeepingRoomRo
 }
 
 /**
- * Fetches one room as it is now, without messages. Undefined if there is no answer within five seconds, or no such
- * room.
+ * Fetches one room as it is now, by its number and key, without messages. Undefined if there is no answer within five
+ * seconds, or no such room.
  */
 export async function fetchRoom({
   _key,

@@ -90,8 +90,8 @@ function planChoices(form: OpenPayment): Choice[] {
 /** Currencies that a desk always takes. */
 const USUAL_CURRENCIES = ['TL', 'TRY', 'USD', 'EUR'];
 /**
- * Returns key and name of the currencies in which can be paid: the main one first, then lira, dollar and euro, those in
- * which guest or agency owe something, and the one that is chosen already.
+ * Returns key and name of the currencies to choose from: the main one first, then lira, dollar and euro, those in which
+ * guest or agency owe something, and the one that is chosen already.
  */
 function currencyChoices(form: OpenPayment): Choice[] {
   const { extras, agency } = balancesIn(form.parentForm!);
@@ -110,10 +110,9 @@ const openWithoutPayment = (form: OpenPayment, payer: Payer) =>
   openBalance(payer, otherPayments(form), balancesIn(form.parentForm!));
 
 /**
- * Returns functions that convert between the payment's currency and the main one. What the payer owes in that currency,
- * less his other payments, counts at the rate at which it was charged; what he pays beyond that, at the day's rate. A
- * rate that the user has typed holds for the whole payment. `changedFields`: names of the fields that were set and not
- * computed, the latest first.
+ * Returns functions that convert between the payment's currency and the main one. What the payer still owes in that
+ * currency counts at the rate at which it was charged, what he pays beyond that at the day's rate. A rate that the user
+ * has typed holds for the whole payment. `changedFields`: fields that were set and not computed, the latest first.
  */
 function paymentRates(
   form: OpenPayment,

@@ -127,9 +127,10 @@ async function fetchStayValues(app: AppServices, stay: unknown): Promise<NewValu
 }
 
 /**
- * Returns the payer to set in a new entry: { odemeturu: 'E' }, the guest, if his stay has no agency, else whom the
- * hotel's form proposes. If that is the agency ("A"), null, so that the user has to choose, for refunds and credits,
- * and while the stay's agency couldn't be read. {} if he has chosen already, no stay is chosen, or the entry is stored.
+ * Returns the payer to set in a new entry, { odemeturu: 'E' }: the guest ("E") if his stay has no agency, else whom the
+ * hotel's form proposes. In place of the agency ("A") null, so that the user has to choose, for refunds and credits,
+ * and as long as the stay's agency couldn't be read. {} if he has chosen already, no stay is chosen, or the entry is
+ * stored.
  */
 function payerOfNewEntry(
   form: Form<FolioEntryValues>,

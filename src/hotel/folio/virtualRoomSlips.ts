@@ -43,7 +43,7 @@ const { rate, linkedFields, ...lira } = createTotalParts('gunluktutar');
  * Returns a line for the question before a save, so that the price for a day isn't taken for the total: "3 gün × 100,00
  * TL = 300,00 TL". False for a single day, or if the days are missing.
  */
-function describeTotal({ values }: Form<VirtualRoomSlip>) {
+function describeTotal({ values }: Form<VirtualRoomSlip>): string | false {
   const days = Number(values.geceleme);
   const [one, all] = [1, days].map(count => {
     const sum = toBigOrZero(values.gunluktutar).times(count).toFixed();

@@ -75,8 +75,8 @@ const ACCOUNTS = [
 ] as const;
 
 /**
- * Fetches what guest and agency owe or are owed, without messages. Returns a line for each balance that isn't 0, in the
- * main currency: "Kalan Bakiye: 120,00 TL". "" if there is none, or without an answer.
+ * Fetches what guest and agency owe or are owed, without messages. Returns a text with a line for each balance that
+ * isn't 0, in the main currency: "Kalan Bakiye: 120,00 TL". "" if there is none, or without an answer.
  */
 export async function fetchOpenBalances({ _key }: Pick<ReservationRow, '_key'>): Promise<string> {
   const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
@@ -112,8 +112,8 @@ const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: St
 
 /**
  * Asks the user whether to change the state, with warnings such as open balances or an unclean room. For a cancellation
- * asks for the reason instead. Returns what is sent besides the state, {} or { iptalnedeni }; undefined if he says no
- * or leaves. Sends nothing.
+ * he types the reason instead, which may be empty. Returns what is sent besides the state, {} or { iptalnedeni };
+ * undefined if he says no or leaves. Sends nothing.
  */
 async function askForStateChange(
   row: ReservationRow,

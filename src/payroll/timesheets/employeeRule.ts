@@ -112,7 +112,7 @@ function createAllLines(
   addsItems: boolean,
   items: Partial<ItemsOfMonth> = {},
   itemsOfSource: Partial<ItemsOfMonth> = {},
-) {
+): Record<string, NewValues<AnyLine>[]> {
   // Users who may not see wages don't give one employee's amounts to another one by copying.
   const hidesAmounts =
     form.isCopy &&
@@ -217,7 +217,6 @@ async function fetchEmployeeValues(
       .callServer<ItemsOfMonth>(methods.puantajPersonel, { _key_per_personel: employeeKey, ay: month })
       .then(resultOf);
   const { _key_per_personel: first, duzenlemetarihi: then } = form.record;
-  // A new timesheet gets the employee's branch, if the user may work there.
   /** Returns the employee's branch for a new timesheet. Undefined if the user may not work there. */
   const branchForNew = (card?: Card) =>
     !hasCard && isNew

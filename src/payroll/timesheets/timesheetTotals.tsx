@@ -25,9 +25,9 @@ const TOTALS_BY_NAME: Record<Total, (sheet: TimeOfSheet) => Big> = {
 const TOTALS = Object.keys(TOTALS_BY_NAME) as Total[];
 
 /**
- * Returns the timesheet's paid days (`toplambordrogun`) or hours of overtime (`toplamfazlamesaisaat`): the stored
- * total, changed by as much as the user has changed days or hours. So it keeps what colleagues have added. "22.50";
- * changes nothing in the form.
+ * Returns the timesheet's paid days (`toplambordrogun`) or hours of overtime (`toplamfazlamesaisaat`) as text, "22.50":
+ * the stored total, changed by as much as the user has changed days or hours. So it keeps what colleagues have added.
+ * Changes nothing in the form.
  */
 export function computeTotal(form: Form<Timesheet>, name: Total): string {
   const { [name]: stored, toplamsigortagun, [EARNINGS]: storedEarnings } = form.record;

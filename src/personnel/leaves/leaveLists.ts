@@ -47,7 +47,7 @@ const yearlyLeaveAction = employeeRecordsAction(
  * Returns two lines for `rowDesign` that the lists of leaves share: first `employeeField`, department and days of
  * leave, then branch, who approves the leave, and its state.
  */
-const createLeaveLines = (employeeField: string) => [
+const createLeaveLines = (employeeField: string): string[][] => [
   [
     `${employeeField} ${ORANGE} 14 left 2`,
     `personeldepartman ${DARK} 14 left 2`,

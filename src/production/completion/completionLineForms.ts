@@ -34,7 +34,10 @@ const LINE_KINDS = [
 const OTHER_EMPTY_FIELDS = `_key_muh_masrafmerkezi _key_scf_stokkart anamiktar_gercek anamiktar_plan masrafmerkeziaciklama
   masrafmerkezikodu miktar_gercek miktar_kismi miktar_plan`;
 
-/** Returns a new line without a product and with quantities of 0, in the user's default warehouse. */
+/**
+ * Returns a new line without a product and with quantities of 0, in the user's default warehouse. `comingIsEmriKey`:
+ * its work order. Stores nothing.
+ */
 const createLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Partial<OrderToCompleteLine> => ({
   _key: 0,
   ...Object.fromEntries(

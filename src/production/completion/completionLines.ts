@@ -109,8 +109,8 @@ const hasSameQuantity = (a: OrderToCompleteLine, b: OrderToCompleteLine): boolea
   toBigOrZero(a.anamiktar_gercek).eq(toBigOrZero(b.anamiktar_gercek));
 
 /**
- * Returns a copy of the line with the planned quantity and dimensions where the real ones are 0 or missing. Entered
- * ones stay.
+ * Returns a copy of the line with the planned quantity and dimensions where the real ones are 0 or missing, converted
+ * to the real quantity's unit. Entered ones stay.
  */
 export function fillFromPlan(line: OrderToCompleteLine): OrderToCompleteLine {
   const dimensions = DIMENSION_NUMBERS.flatMap(n =>
@@ -305,8 +305,9 @@ export const isTracked = ({ takip }: Pick<OrderToCompleteLine, 'takip'>): boolea
   takip === 'S' || takip === 'L';
 
 /**
- * Returns the lines whose products have serials or lots, one for each product with its total quantity in the main unit:
- * a scanned number doesn't say which line it is for. A product that was both made and used gives two.
+ * Returns the lines whose products have serials or lots, one for each product with its quantities added up in the main
+ * unit: a scanned number doesn't say which line it is for. A product that was both made and used gives two. All other
+ * lines are left out.
  */
 export function mergeTrackedLines(lines: readonly OrderToCompleteLine[]): OrderToCompleteLine[] {
   /** Returns a text that is the same for lines which are scanned together. */
@@ -360,9 +361,9 @@ export function adoptStoredKeys(
 }
 
 /**
- * Returns how often the stored order has the new lines: 2 if the network has sent them twice. 0 if any line isn't
- * stored as it is here, 1 if there are no new ones and all others are stored. `knownKeys`: lines that can't be the new
- * ones.
+ * Returns how often the order on the server (`stored`) has the new ones among these lines: 2 if the network has sent
+ * them twice, 1 also if there are no new ones. 0 if any line is missing there or has another quantity. `knownKeys`:
+ * stored lines that can't be the new ones.
  */
 export function countTimesStored(
   lines: readonly CompletionLine[],

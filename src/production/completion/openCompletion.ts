@@ -349,8 +349,8 @@ export class OpenCompletion {
     this.lines.set(lines);
   }
   /**
-   * Replaces the values of one line and keeps them as unsaved changes. A quantity that was changed doesn't follow from
-   * the plan any more.
+   * Replaces the values of one line by what `change` returns, as an unsaved change; nothing is sent. If that changes
+   * its real quantity, the line doesn't follow the plan any more.
    */
   private updateLine(id: number, change: (values: OrderToCompleteLine) => OrderToCompleteLine): void {
     this.setLines(

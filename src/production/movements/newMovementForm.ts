@@ -158,9 +158,9 @@ function warnIfAbovePlan(form: EntryForm): RuleAnswer {
 }
 
 /**
- * Returns a warning if the work took less than 3 minutes or more than 12 hours, or if it can also have begun at another
- * time, which is offered as a button. It is shown in the question before the save. Undefined if nothing is unusual, and
- * for anything but products.
+ * Returns a warning for the question before the save if the work took less than 3 minutes or more than 12 hours, or if
+ * it can also have begun at another time; a button there sets that time. Undefined if nothing is unusual, and always
+ * for materials, waste and by-products.
  */
 function warnAboutDuration(form: LiveForm<EnteredMovement>): RuleAnswer {
   const { baslangictarihi, baslangicsaati, tarih, saat } = form.values;
