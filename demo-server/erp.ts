@@ -20,7 +20,7 @@ import { reports } from './reports/reports.ts';
 import { createFaults, type LoggedCall, matchesMethod, type ServerSettings } from './serverSettings.ts';
 import { combineAreas } from './standardMethods.ts';
 import { manyStocks } from './stock/index.ts';
-import { manyUsers, openBooks } from './system/company.ts';
+import { manyUsers, openFiscalYear } from './system/company.ts';
 import { dictionary } from './system/dictionary.ts';
 import { parameters, resetParameters, setParameters } from './system/parameters.ts';
 import { addRights, mayCall } from './system/rights.ts';
@@ -57,7 +57,7 @@ const SORT_COLUMNS = { sis_sube: 'subekodu', sis_depo: 'depokodu', scf_kasakart:
  */
 export function createErp() {
   prepared ??= prepareAreas();
-  const core = prepared;
+  const server = prepared;
   const logins = createLogins();
   const faults = createFaults();
   /** How far its clock is ahead of this machine's, in milliseconds. */
@@ -80,7 +80,7 @@ export function createErp() {
     const db = createDb(company, now, state.keys, state.tables);
     if (users) db.tables.set('sis_kullanici', users.map(db.indexRow));
     if (copy) return db;
-    core.seed(db);
+    server.seed(db);
     for (const [table, code] of Object.entries(SORT_COLUMNS))
       db.table(table).sort((a, b) => a[code].localeCompare(b[code], 'tr', { numeric: true }));
     // Invented rows must not look as if somebody had entered them today.
@@ -89,39 +89,39 @@ export function createErp() {
     snapshots.set(company, structuredClone(state));
     return db;
   }
-  let first = createCompany(1);
-  let second: Db | undefined;
+  let firstDb = createCompany(1);
+  let secondDb: Db | undefined;
   const bothCompanies = (): [Db, Db] => {
-    second ??= createCompany(2, first.table('sis_kullanici'));
-    return [first, second];
+    secondDb ??= createCompany(2, firstDb.table('sis_kullanici'));
+    return [firstDb, secondDb];
   };
 
   function contextOf(login: Login, args: Row): CallContext {
     login.company = Number(args.firma_kodu) || login.company;
-    const db = login.company === 2 ? bothCompanies()[1] : first;
+    const db = login.company === 2 ? bothCompanies()[1] : firstDb;
     const ctx: CallContext = {
       db,
       get companies() {
         return bothCompanies();
       },
-      forms: core.forms,
-      menus: core.menus,
+      forms: server.forms,
+      menus: server.menus,
       login,
       user: login.user,
       now,
       today: () => dayOf(now()),
       reportUnknown: what => unknownNames.add(what),
-      queryRows: (rows, listArgs) => core.queryRows(db, rows, listArgs, ctx.reportUnknown),
-      ledger: name => core.ledger(db, name),
+      queryRows: (rows, listArgs) => server.queryRows(db, rows, listArgs, ctx.reportUnknown),
+      ledger: name => server.ledger(db, name),
       call: (method, more) =>
-        core.run(method, { firma_kodu: args.firma_kodu, donem_kodu: args.donem_kodu, ...more }, ctx),
+        server.run(method, { firma_kodu: args.firma_kodu, donem_kodu: args.donem_kodu, ...more }, ctx),
     };
     return ctx;
   }
 
   /** Answers a call that may be a login. Throws a `ReplyError` if it is refused. */
   function run(method: string, args: Row, login?: Login): Reply {
-    if (method === 'login') return logins.login(first, args);
+    if (method === 'login') return logins.login(firstDb, args);
     if (!login) return { code: 401, msg: 'INVALID_SESSION' };
     if (method === names.logout) {
       logins.remove(login.id);
@@ -131,14 +131,14 @@ export function createErp() {
     if (!mayCall(login.user.rol, method)) return { code: 401, msg: 'INSUFFICIENT_PRIVILEGES' };
     const ctx = contextOf(login, args);
     if (isRefusedToRole(ctx.db, login.user.rol, method)) return { code: 401, msg: 'INSUFFICIENT_PRIVILEGES' };
-    return core.run(method, args, ctx);
+    return server.run(method, args, ctx);
   }
 
   return {
     faults,
     now,
     get firstCompany(): Db {
-      return first;
+      return firstDb;
     },
     /**
      * Answers a call as the server does, and never throws: a refusal has its code and reason in the reply. Doesn't log
@@ -188,13 +188,13 @@ export function createErp() {
       if (settings.clock !== undefined)
         clockOffset = settings.clock ? Date.parse(settings.clock.replace(' ', 'T')) - Date.now() : 0;
       if (settings.resetData) {
-        first = createCompany(1);
-        second = undefined;
-        logins.moveTo(first);
+        firstDb = createCompany(1);
+        secondDb = undefined;
+        logins.moveTo(firstDb);
       }
-      if (settings.openFiscalYear) openBooks(first, settings.openFiscalYear);
-      if (settings.productCount) manyStocks(first, settings.productCount);
-      if (settings.userCount) manyUsers(first, settings.userCount);
+      if (settings.openFiscalYear) openFiscalYear(firstDb, settings.openFiscalYear);
+      if (settings.productCount) manyStocks(firstDb, settings.productCount);
+      if (settings.userCount) manyUsers(firstDb, settings.userCount);
       if (settings.replyVariants) replyVariants = [settings.replyVariants].flat();
       if (settings.fault) faults.add(settings.fault);
       if (settings.logins) logins.removeAll(settings.logins === 'taken');

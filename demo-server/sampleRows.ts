@@ -97,10 +97,10 @@ function inventRow(db: Db, table: string, columns: string, i: number, fixedValue
   const hasDate = names.includes('tarih');
   const row: Row = {};
   // A booking has either a debit or a credit.
-  const both = names.includes('borc') && names.includes('alacak');
-  const other = both ? (i % 3 === 1 ? /borc$/ : /alacak$/) : undefined;
+  const isBooking = names.includes('borc') && names.includes('alacak');
+  const emptySide = isBooking ? (i % 3 === 1 ? /borc$/ : /alacak$/) : undefined;
   for (const name of new Set(names))
-    if (other?.test(name) && !(name in fixedValues)) row[name] = decimal(0);
+    if (emptySide?.test(name) && !(name in fixedValues)) row[name] = decimal(0);
     else if (name !== '_key')
       row[name] =
         name in fixedValues ? valueInRow(fixedValues[name], i, db) : inventValue(db, table, name, i, hasDate);

@@ -96,8 +96,8 @@ export function createFaults() {
     },
     /** Returns the fault for this call, and counts it as used. Undefined if there is none. */
     takeFor(method: string, args: Record<string, unknown>): Fault | undefined {
-      const isMeant = ({ field }: Fault) => !field || writeJson(args).includes(`"${field}"`);
-      const fault = faults.find(one => matchesMethod(one.method, method) && isMeant(one));
+      const hasField = ({ field }: Fault) => !field || writeJson(args).includes(`"${field}"`);
+      const fault = faults.find(one => matchesMethod(one.method, method) && hasField(one));
       if (fault?.times && --fault.times === 0) faults = faults.filter(one => one !== fault);
       return fault;
     },

@@ -216,17 +216,17 @@ const balanceLists = (balances: Area['balances'] = {}): Area['computedLists'] =>
 /** Joins all areas to one server. They must come in the order of `areasInOrder`. */
 export function combineAreas(areas: Area[]) {
   const methods: Record<string, Method> = Object.assign({}, ...areas.map(area => area.methods));
-  const views: NonNullable<Area['computedLists']> = Object.assign(
+  const computedLists: NonNullable<Area['computedLists']> = Object.assign(
     {},
     ...areas.map(area => balanceLists(area.balances)),
     ...areas.map(area => area.computedLists),
   );
   const forms: Record<string, FormTemplate> = Object.assign({}, ...areas.map(area => area.forms));
   registerLists(areas);
-  for (const { joinedColumns: more, columnTitles, lookups, forms: own = {} } of areas) {
-    if (more) addJoinedColumns(more);
+  for (const { joinedColumns: sources, columnTitles, lookups, forms: areaForms = {} } of areas) {
+    if (sources) addJoinedColumns(sources);
     if (columnTitles)
-      addColumnTitles(columnTitles, [...new Set(Object.keys(own).map(name => name.slice(0, 3)))]);
+      addColumnTitles(columnTitles, [...new Set(Object.keys(areaForms).map(name => name.slice(0, 3)))]);
     if (lookups) addLookups(lookups);
   }
   const hooksOf = (when: 'beforeStoring' | 'afterStoring') => {
@@ -293,7 +293,8 @@ export function combineAreas(areas: Area[]) {
           ctx.reportUnknown(`argument ${given}`);
     if (verb === 'listele' && 'params' in args && !('filters' in args))
       ctx.reportUnknown('params without filters');
-    if (Object.hasOwn(views, method)) return { result: ctx.queryRows(views[method]!(args, ctx), args) };
+    if (Object.hasOwn(computedLists, method))
+      return { result: ctx.queryRows(computedLists[method]!(args, ctx), args) };
     const table = tableAliases[name!] ?? name;
     if (!verb || !ctx.db.tables.has(table!)) {
       ctx.reportUnknown(`method ${method}`);

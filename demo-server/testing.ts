@@ -148,7 +148,7 @@ export class Phone {
   private readonly files = new Map<string, string>();
   /** Number of the app that was launched last. A killed one gets no answers and stores nothing any more. */
   private run = 0;
-  private silences = 0;
+  private silentCalls = 0;
 
   constructor(
     private readonly random: Random,
@@ -213,7 +213,7 @@ export class Phone {
       if (killsApp && chance(0.5)) return wait(300).then(() => (isRunning() ? this.killApp() : never));
       if (fault === 'offline') return whileRunning({ state: 'unknown', unsent: true });
       // Every other silent call reaches the server after the app has given it up.
-      if (fault === 'silent' && this.silences++ % 2)
+      if (fault === 'silent' && this.silentCalls++ % 2)
         void wait(ms + LATE_MS).then(() => surroundings.callServer(method, args, 'late'));
       if (fault === 'silent') return wait(ms).then(() => whileRunning({ state: 'unknown' }));
       await wait(delay / 2);
@@ -282,7 +282,7 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
   const params = { twoFactorCode: '123456' };
   const login = (name: string) => erp.answerCall('login', { username: name, password: name, params }).msg;
   let session_id = login(user);
-  let serial = 0;
+  let minutes = 0;
 
   const callWithoutFaults = (method: string, args: Args, sessionId = session_id): CallOutcome => {
     const sent = parseJson(
@@ -364,10 +364,10 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
      * done. Records of the same second could be taken for duplicates.
      */
     advanceToNextMinute(): number {
-      serial++;
-      const time = `${twoDigits(18 + Math.floor(serial / 60))}:${twoDigits(serial % 60)}:00`;
+      minutes++;
+      const time = `${twoDigits(18 + Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}:00`;
       erp.set({ clock: `${currentTime().getFullYear()}-12-31 ${time}` });
-      return serial;
+      return minutes;
     },
     /** Calls the server as another user, without faults. */
     callAsColleague: (method: string, args: Args, name = 'satis') =>

@@ -35,7 +35,7 @@ export function stockBookings(db: Db): Row[] {
       const direction = stockDirection(kind, doc.turu);
       if (!direction || !isNotCancelled(doc)) continue;
       const head = sharedColumns(doc, kind);
-      const book = (line: Row, warehouse: bigint, amount: Big) => {
+      const addMovement = (line: Row, warehouse: bigint, amount: Big) => {
         const way = amount.gt(0) ? 'GIRIS' : 'CIKIS';
         const card = db.find(line[kind.cardField]);
         found.push({
@@ -58,9 +58,9 @@ export function stockBookings(db: Db): Row[] {
         if (line.kalemturu === 'HZMT' || line._key_scf_irsaliye_kalemi) continue;
         const amount = big(line.anamiktar).times(direction);
         if (amount.eq(0)) continue;
-        book(line, line[kind.warehouseField] || doc[kind.warehouseField], amount);
+        addMovement(line, line[kind.warehouseField] || doc[kind.warehouseField], amount);
         if (kind.type === 'MAL' && String(doc.turu) === '1')
-          book(line, doc._key_sis_depo_dest, amount.times(-1));
+          addMovement(line, doc._key_sis_depo_dest, amount.times(-1));
       }
     }
   return found;
@@ -85,13 +85,13 @@ const toLira = (value: unknown, rate: unknown): Big =>
     .round(2, Big.roundHalfUp);
 
 /** Returns which share of an order or dispatch note hasn't become another document yet, by amount: 1 is all of it. */
-function openShare(doc: Row, kind: StoredKind, carried: ReturnType<typeof transferredQuantities>): Big {
+function openShare(doc: Row, kind: StoredKind, transferred: ReturnType<typeof transferredQuantities>): Big {
   let [all, left] = [big(0), big(0)];
   for (const line of doc.m_kalemler) {
     const sum = big(line.sontutaryerel);
-    const open = openQuantity(line, kind, carried);
+    const openPart = openQuantity(line, kind, transferred);
     all = all.plus(sum);
-    if (open.gt(0)) left = left.plus(sum.times(open).div(big(line.anamiktar)));
+    if (openPart.gt(0)) left = left.plus(sum.times(openPart).div(big(line.anamiktar)));
   }
   return all.gt(0) ? left.div(all) : all;
 }
@@ -101,16 +101,16 @@ function openShare(doc: Row, kind: StoredKind, carried: ReturnType<typeof transf
  * The latter have `bekleyen`.
  */
 export function accountBookings(db: Db): Row[] {
-  const carried = transferredQuantities(db);
+  const transferred = transferredQuantities(db);
   const entries: Row[] = [];
   for (const kind of [kinds.FAT, kinds.IRS, kinds.SIP])
     for (const doc of db.table(kind.table)) {
       if (!isNotCancelled(doc) || !doc._key_scf_carikart) continue;
-      const waits = kind.type !== 'FAT';
-      const part = waits ? openShare(doc, kind, carried) : big(1);
-      if (part.lte(0)) continue;
-      const owes = subKindOf(kind, doc.turu)?.group === 'borc';
-      const book = (amount: Big, debit: boolean, more: Row) =>
+      const isOpen = kind.type !== 'FAT';
+      const share = isOpen ? openShare(doc, kind, transferred) : big(1);
+      if (share.lte(0)) continue;
+      const isDebit = subKindOf(kind, doc.turu)?.group === 'borc';
+      const addEntry = (amount: Big, debit: boolean, more: Row) =>
         entries.push({
           ...sharedColumns(doc, kind),
           _key: doc._key,
@@ -122,12 +122,12 @@ export function accountBookings(db: Db): Row[] {
           kasa: doc.kasa ?? '-',
           ...more,
         });
-      book(toLira(part.times(big(doc.net)), doc.dovizkuru), owes, {
+      addEntry(toLira(share.times(big(doc.net)), doc.dovizkuru), isDebit, {
         tip: { FAT: 'FATURA', IRS: 'IRSALIYE', SIP: 'SIPARIS' }[kind.type as 'FAT'],
-        ...(waits && { bekleyen: kind.type }),
+        ...(isOpen && { bekleyen: kind.type }),
       });
       for (const { amount, payment } of paymentsOf(doc, db))
-        book(amount, !owes, { tip: 'KASAISLEM', _key: payment._key ?? doc._key });
+        addEntry(amount, !isDebit, { tip: 'KASAISLEM', _key: payment._key ?? doc._key });
     }
   return entries;
 }
@@ -156,7 +156,7 @@ export const cashBookings = (db: Db): Row[] =>
     .filter(isNotCancelled)
     .flatMap(doc =>
       paymentsOf(doc, db).map(({ amount, payment }) => {
-        const comes = subKindOf(kinds.FAT, doc.turu)?.group === 'borc';
+        const isIncome = subKindOf(kinds.FAT, doc.turu)?.group === 'borc';
         return {
           ...sharedColumns(doc, kinds.FAT),
           _key: payment._key ?? doc._key,
@@ -164,10 +164,10 @@ export const cashBookings = (db: Db): Row[] =>
           // Most invoices have no cash box: their money goes into the company's first one.
           _key_scf_kasakart: doc._key_scf_kasa || db.table('scf_kasakart')[0]!._key,
           _key_sis_doviz: payment._key_sis_doviz || doc._key_sis_doviz,
-          borc: toDecimal(comes ? amount : big(0)),
-          alacak: toDecimal(comes ? big(0) : amount),
-          dovizborc: toDecimal(comes ? big(payment.tutar) : big(0)),
-          dovizalacak: toDecimal(comes ? big(0) : big(payment.tutar)),
+          borc: toDecimal(isIncome ? amount : big(0)),
+          alacak: toDecimal(isIncome ? big(0) : amount),
+          dovizborc: toDecimal(isIncome ? big(payment.tutar) : big(0)),
+          dovizalacak: toDecimal(isIncome ? big(0) : big(payment.tutar)),
         };
       }),
     );

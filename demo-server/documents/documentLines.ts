@@ -155,10 +155,10 @@ export const requireCard = (db: Db, key: unknown): Row => {
 export function setQuantityFromDetails(session: Session, line: Row, ctx: CallContext) {
   const details: Row[] = line.m_varyantlar.length ? line.m_varyantlar : line.m_seriler;
   const sum = details.reduce((all, row) => all.plus(big(row.miktar)), big(0));
-  const one = big(line.anamiktar).eq(0)
+  const factor = big(line.anamiktar).eq(0)
     ? big(1)
     : big(line.anamiktar).div(big(line.miktar).eq(0) ? 1 : big(line.miktar));
-  line.miktar = toDecimal(sum.div(one.eq(0) ? 1 : one));
+  line.miktar = toDecimal(sum.div(factor.eq(0) ? 1 : factor));
   recomputeLine(session, line, 'miktar', ctx);
 }
 
@@ -363,7 +363,7 @@ export function addLines(args: Row, ctx: CallContext): Reply {
       miktar: toDecimal(big(one.miktar || 1)),
     }));
     line.varyantlistok = line.m_varyantlar.length ? 1 : 0;
-    const plain = [
+    const copiedFields = [
       '_key_sis_doviz',
       'dovizkuru',
       'kdvdurumu',
@@ -375,7 +375,7 @@ export function addLines(args: Row, ctx: CallContext): Reply {
       'indirim4',
       'indirim5',
     ];
-    for (const name of plain)
+    for (const name of copiedFields)
       if (row[name] !== undefined && row[name] !== '') changeLineField(session, line, name, row[name], ctx);
     for (const name of ['note', 'note2', 'teslimattarihi', 'onay']) if (row[name]) line[name] = row[name];
     for (const name of [

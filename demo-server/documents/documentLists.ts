@@ -80,8 +80,8 @@ function documentRows(kind: StoredKind, args: Row, { db }: CallContext): Row[] {
   const invoices = ['IRS', 'TSL'].includes(kind.type)
     ? firstDocumentsMadeFrom(db, kind, kinds.FAT)
     : undefined;
-  const notes = kind.type === 'TSL' ? firstDocumentsMadeFrom(db, kind, kinds.IRS) : undefined;
-  const slips = kind.type === 'SIP' ? firstDocumentsMadeFrom(db, kind, kinds.TSL) : undefined;
+  const dispatchNotes = kind.type === 'TSL' ? firstDocumentsMadeFrom(db, kind, kinds.IRS) : undefined;
+  const deliverySlips = kind.type === 'SIP' ? firstDocumentsMadeFrom(db, kind, kinds.TSL) : undefined;
   return db
     .table(kind.table)
     .filter(periodFilter(args, db))
@@ -119,9 +119,14 @@ function documentRows(kind: StoredKind, args: Row, { db }: CallContext): Row[] {
         });
       }
       if (kind.type === 'SIP')
-        Object.assign(row, orderStatus(doc, transferred), deliverySlipColumns(doc, transferred, slips!), {
-          orijin: doc.orijin ?? '',
-        });
+        Object.assign(
+          row,
+          orderStatus(doc, transferred),
+          deliverySlipColumns(doc, transferred, deliverySlips!),
+          {
+            orijin: doc.orijin ?? '',
+          },
+        );
       if (kind.type === 'TEK') Object.assign(row, offerStatus(doc, transferred));
       if (kind.type === 'TLP')
         Object.assign(row, {
@@ -141,10 +146,10 @@ function documentRows(kind: StoredKind, args: Row, { db }: CallContext): Row[] {
       }
       if (kind.type === 'TSL')
         Object.assign(row, {
-          irsaliyefisno: notes!.get(doc._key)?.fisno ?? '',
+          irsaliyefisno: dispatchNotes!.get(doc._key)?.fisno ?? '',
           durumack: invoices!.has(doc._key)
             ? 'Faturalandı'
-            : notes!.has(doc._key)
+            : dispatchNotes!.has(doc._key)
               ? 'Sevk Edildi'
               : 'Bekliyor',
         });
@@ -157,26 +162,26 @@ function documentRows(kind: StoredKind, args: Row, { db }: CallContext): Row[] {
  * those made from it. 0 if there is none.
  */
 function createLinkFinder(db: Db, own: StoredKind): (line: Row) => Row {
-  const others = allKinds.filter(kind => kind !== own);
+  const otherKinds = allKinds.filter(kind => kind !== own);
   const column = `_key_${own.table}_kalemi`;
-  const made = new Map<bigint, Row>();
-  for (const kind of others)
+  const linksToNewer = new Map<bigint, Row>();
+  for (const kind of otherKinds)
     for (const doc of db.table(kind.table))
       for (const line of doc.iptal === 'X' ? [] : doc.m_kalemler)
         if (line[column])
-          made.set(line[column], {
-            ...made.get(line[column]),
+          linksToNewer.set(line[column], {
+            ...linksToNewer.get(line[column]),
             [`_key_${kind.table}`]: doc._key,
             ...(kind.type === 'SIP' && { _key_scf_siparis_kalemi_bagli: line._key }),
           });
   return line => ({
     ...Object.fromEntries(
-      others.map(({ table }) => [
+      otherKinds.map(({ table }) => [
         `_key_${table}`,
         db.find(line[`_key_${table}_kalemi`])?.[`_key_${table}`] ?? 0n,
       ]),
     ),
-    ...made.get(line._key),
+    ...linksToNewer.get(line._key),
   });
 }
 
@@ -278,14 +283,14 @@ export function removeDocument(kind: StoredKind, doc: Row, params: Row | undefin
   const transferred = transferredQuantities(db);
   if (doc.iptal !== 'X' && doc.m_kalemler.some((line: Row) => transferred.has(line._key)))
     throw refusal(`${doc.fisno} numaralı belge başka bir belgeye aktarılmış, silinemez.`);
-  const notes = new Set<Row>();
+  const dispatchNotes = new Set<Row>();
   if (params?.deleteIrsaliyeler === true)
     for (const line of doc.m_kalemler) {
       const note = db.find(db.find(line._key_scf_irsaliye_kalemi)?._key_scf_irsaliye);
-      if (note) notes.add(note);
+      if (note) dispatchNotes.add(note);
     }
   db.remove(kind.table, doc);
-  for (const note of notes) db.remove('scf_irsaliye', note);
+  for (const note of dispatchNotes) db.remove('scf_irsaliye', note);
   return { msg: `${doc.fisno} numaralı ${kind.title.toLocaleLowerCase('tr')} silindi.` };
 }
 

@@ -136,33 +136,33 @@ function setRatesOfDay(session: Session, ctx: CallContext) {
  */
 export function openSession(args: Row, ctx: CallContext): Reply {
   const sessions = sessionsOf(ctx);
-  const wanted = keyOf(args.key ?? args.tsifm_key);
-  const open = sessions.get(wanted);
+  const key = keyOf(args.key ?? args.tsifm_key);
+  const open = sessions.get(key);
   if (open) return { result: documentForReply(open, ctx) };
   const kind = kinds[args.sifType as keyof typeof kinds];
   if (!kind) throw failure(`Bilinmeyen belge türü: ${args.sifType}`);
-  const row = wanted ? ctx.db.table(kind.table).find(one => one._key === wanted) : undefined;
-  if (wanted && !row) throw failure('Belge bulunamadı.');
+  const row = key ? ctx.db.table(kind.table).find(one => one._key === key) : undefined;
+  if (key && !row) throw failure('Belge bulunamadı.');
   const turu = String(args.sifTur || row?.turu || '');
   if (kind.subKinds.length && !subKindOf(kind, turu))
     throw failure(`${kind.title} için bilinmeyen tür: ${turu}`);
-  const copy = row && (args.copy_mode === true || args.copy_mode === 'true' || args.copy_mode === 1);
+  const isCopy = row && (args.copy_mode === true || args.copy_mode === 'true' || args.copy_mode === 1);
   const session: Session = {
     key: ctx.db.nextKey(),
     db: ctx.db,
     kind,
     turu,
-    stored: copy ? undefined : row,
+    stored: isCopy ? undefined : row,
     doc: !row
       ? createDocument(kind, turu, ctx)
-      : copy
+      : isCopy
         ? copyDocument(kind, turu, row, ctx)
         : structuredClone(row),
     backups: new Map(),
     dispatchLinesToRemove: [],
-    transferred: row && !copy && kind === kinds.SIP ? transferredQuantities(ctx.db) : undefined,
+    transferred: row && !isCopy && kind === kinds.SIP ? transferredQuantities(ctx.db) : undefined,
   };
-  if (copy) setRatesOfDay(session, ctx);
+  if (isCopy) setRatesOfDay(session, ctx);
   sessions.set(session.key, session);
   if (sessions.size > MAX_SESSIONS) sessions.delete(sessions.keys().next().value!);
   return { result: documentForReply(session, ctx) };
@@ -245,10 +245,11 @@ function setAccount(session: Session, key: bigint, ctx: CallContext) {
   doc._key_scf_carikart_yetkili = 0n;
   setHeaderField(session, '_key_scf_carikart_adresleri', address?._key ?? 0n, ctx);
   for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani']) {
-    const had = doc[name];
+    const oldValue = doc[name];
     // A value that came from the former account goes with it, also from the lines.
-    const has = account?.[name] || (before?.[name] === had ? 0n : had);
-    if (name in doc) for (const row of [doc, ...doc.m_kalemler]) if (row[name] === had) row[name] = has;
+    const newValue = account?.[name] || (before?.[name] === oldValue ? 0n : oldValue);
+    if (name in doc)
+      for (const row of [doc, ...doc.m_kalemler]) if (row[name] === oldValue) row[name] = newValue;
   }
   if (!account) return;
   if (account._key_sis_doviz) setHeaderField(session, '_key_sis_doviz', account._key_sis_doviz, ctx);

@@ -18,20 +18,20 @@ import {
 } from './openDocuments.ts';
 
 /** Returns the lines that count for a promotion: without gifts, and without what has earned one already. */
-const qualifyingLines = ({ doc, kind }: Session, row: Row): Row[] =>
+const qualifyingLines = ({ doc, kind }: Session, promotion: Row): Row[] =>
   doc.m_kalemler.filter(
     (line: Row) =>
-      line[kind.cardField] === row._key_scf_stokkart &&
+      line[kind.cardField] === promotion._key_scf_stokkart &&
       !line._key_scf_promosyon &&
       !line.promosyonkazandi &&
       !line.hediye,
   );
 
 /** Returns how often the condition of a promotion is met; 0 if it isn't. */
-const timesEarned = (session: Session, row: Row): number =>
-  qualifyingLines(session, row)
+const timesEarned = (session: Session, promotion: Row): number =>
+  qualifyingLines(session, promotion)
     .reduce((sum, line) => sum.plus(big(line.anamiktar)), big(0))
-    .div(big(row.sartmiktari || 1))
+    .div(big(promotion.sartmiktari || 1))
     .round(0, 0)
     .toNumber();
 
@@ -68,35 +68,35 @@ const linesReply = (session: Session, ctx: CallContext): Reply => {
 export function applyPromotion(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { promosyon_key, hediyeStoklar = [] } = args.promosyon ?? {};
-  const row = ctx.db.table('scf_promosyon').find(one => one._key === keyOf(promosyon_key));
-  const many = row ? timesEarned(session, row) : 0;
-  if (!row || !many) throw refusal('Promosyon koşulu sağlanmıyor.');
-  const lines = qualifyingLines(session, row);
-  if (Number(row.hediyeturu) === 0) {
+  const promotion = ctx.db.table('scf_promosyon').find(one => one._key === keyOf(promosyon_key));
+  const count = promotion ? timesEarned(session, promotion) : 0;
+  if (!promotion || !count) throw refusal('Promosyon koşulu sağlanmıyor.');
+  const lines = qualifyingLines(session, promotion);
+  if (Number(promotion.hediyeturu) === 0) {
     const given = hediyeStoklar.reduce((sum: any, gift: Row) => sum.plus(big(gift.miktar)), big(0));
-    if (given.eq(0) || given.gt(big(row.hediyemiktar).times(many)))
+    if (given.eq(0) || given.gt(big(promotion.hediyemiktar).times(count)))
       throw refusal('Hediye miktarı promosyona uymuyor.');
     for (const gift of hediyeStoklar) {
       const line = createLine(session, requireCard(ctx.db, gift._key), gift._key_scf_kalem_birimleri, ctx);
       Object.assign(line, {
         miktar: toDecimal(big(gift.miktar)),
-        birimfiyati: toDecimal(big(row.hediyebirimfiyat)),
+        birimfiyati: toDecimal(big(promotion.hediyebirimfiyat)),
         indirim1: zero,
         indirim2: zero,
         hediye: 1,
-        _key_scf_promosyon: row._key,
+        _key_scf_promosyon: promotion._key,
       });
       session.doc.m_kalemler.push(recomputeLine(session, line, 'miktar', ctx));
     }
   }
   for (const line of lines) {
-    line._key_scf_promosyon = row._key;
+    line._key_scf_promosyon = promotion._key;
     line.promosyonindirimi = line.indirim3;
-    if (Number(row.hediyeturu) === 0) continue;
-    if (big(row.hediyeindirimorani).gt(0)) line.indirim3 = toDecimal(big(row.hediyeindirimorani));
-    if (big(row.hediyeindirimtutari).gt(0) && big(line.tutari).gt(0))
+    if (Number(promotion.hediyeturu) === 0) continue;
+    if (big(promotion.hediyeindirimorani).gt(0)) line.indirim3 = toDecimal(big(promotion.hediyeindirimorani));
+    if (big(promotion.hediyeindirimtutari).gt(0) && big(line.tutari).gt(0))
       line.indirim3 = toDecimal(
-        big(row.hediyeindirimtutari).times(many).times(100).div(big(line.tutari)).div(lines.length),
+        big(promotion.hediyeindirimtutari).times(count).times(100).div(big(line.tutari)).div(lines.length),
       );
     recomputeLine(session, line, 'indirim3', ctx);
   }

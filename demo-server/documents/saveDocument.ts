@@ -35,17 +35,20 @@ function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallC
   const leaving = new Map<string, Row[]>();
   for (const line of doc.m_kalemler) {
     if (line.kalemturu === 'HZMT' || line._key_scf_irsaliye_kalemi) continue;
-    const place = `${line[kind.cardField]} ${line[kind.warehouseField]}`;
-    leaving.set(place, [...(leaving.get(place) ?? []), line]);
+    const cardAndWarehouse = `${line[kind.cardField]} ${line[kind.warehouseField]}`;
+    leaving.set(cardAndWarehouse, [...(leaving.get(cardAndWarehouse) ?? []), line]);
   }
-  const there = new Map<string, ReturnType<typeof big>>();
+  const available = new Map<string, ReturnType<typeof big>>();
   for (const row of leaving.size ? ledger('stok') : []) {
-    const place = `${row._key_scf_stokkart} ${row._key_sis_depo}`;
-    if (!leaving.has(place) || (stored && row[`_key_${kind.table}`] === stored._key)) continue;
-    there.set(place, (there.get(place) ?? big(0)).plus(big(row.giren)).minus(big(row.cikan)));
+    const cardAndWarehouse = `${row._key_scf_stokkart} ${row._key_sis_depo}`;
+    if (!leaving.has(cardAndWarehouse) || (stored && row[`_key_${kind.table}`] === stored._key)) continue;
+    available.set(
+      cardAndWarehouse,
+      (available.get(cardAndWarehouse) ?? big(0)).plus(big(row.giren)).minus(big(row.cikan)),
+    );
   }
-  return [...leaving].flatMap(([place, lines]) => {
-    const held = there.get(place) ?? big(0);
+  return [...leaving].flatMap(([cardAndWarehouse, lines]) => {
+    const held = available.get(cardAndWarehouse) ?? big(0);
     const wanted = lines.reduce<Big>((sum, line) => sum.plus(big(line.anamiktar)), big(0));
     const name = db.find(lines[0]![kind.cardField])?.aciklama;
     return wanted.gt(held)
@@ -118,15 +121,17 @@ function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallCo
  * returns a text about each of these.
  */
 export function assignNumbers({ doc, kind, turu, stored }: Session, ctx: CallContext): string[] {
-  const side = kind.subKinds.filter(one => one.side === subKindOf(kind, turu)?.side).map(one => one.turu);
-  const own =
+  const subKindsOfSide = kind.subKinds
+    .filter(one => one.side === subKindOf(kind, turu)?.side)
+    .map(one => one.turu);
+  const fieldsToNumber =
     isPurchase(kind, turu) && kind.numberField === 'belgeno2' ? ['fisno'] : ['fisno', kind.numberField];
   const warnings: string[] = [];
-  for (const name of new Set(own)) {
+  for (const name of new Set(fieldsToNumber)) {
     const typed = String(doc[name] ?? '');
     const taken = ctx.db.table(kind.table).some(row => row !== stored && row[name] === typed);
     if (typed && !taken) continue;
-    const filters = name === 'fisno' ? [] : [{ field: 'turu', operator: 'IN', value: side }];
+    const filters = name === 'fisno' ? [] : [{ field: 'turu', operator: 'IN', value: subKindsOfSide }];
     doc[name] = nextNumber(ctx, {
       table_name: kind.table,
       column_name: name,

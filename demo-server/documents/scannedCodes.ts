@@ -17,8 +17,8 @@ import {
 import { findOrderByCode, takeOrder } from './transferLines.ts';
 
 /** Returns for each of these products that has extra materials the question whether they are added, too. */
-function extraQuestions(db: CallContext['db'], stocks: bigint[]): Row[] {
-  return stocks
+function extraQuestions(db: CallContext['db'], cardKeys: bigint[]): Row[] {
+  return cardKeys
     .map(key => db.find(key)!)
     .filter(card => card.m_ekmalzemeler?.length)
     .map(card => ({
@@ -116,19 +116,20 @@ function addSerial(session: Session, row: Row, index: unknown, ctx: CallContext)
   const { db } = ctx;
   const { doc, kind, turu } = session;
   const number = String(row.no ?? '').trim();
-  const known = db
+  const knownNumber = db
     .table('scf_serilot')
     .find(one => (keyOf(row.serilot_key) ? one._key === keyOf(row.serilot_key) : one.numarasi === number));
-  const given =
+  const chosenLine =
     index === null || index === undefined || index === '' ? undefined : requireLine(session, index);
-  const stock = given?.[kind.cardField] ?? known?._key_kalemturu;
-  const card = db.find(stock);
+  const cardKey = chosenLine?.[kind.cardField] ?? knownNumber?._key_kalemturu;
+  const card = db.find(cardKey);
   const isLot = row.turu === 'L';
-  if (!card || (!known && !isPurchase(kind, turu) && stockDirection(kind, turu) <= 0))
+  if (!card || (!knownNumber && !isPurchase(kind, turu) && stockDirection(kind, turu) <= 0))
     return `Numara bulunamadı: ${number}`;
-  if (known?._key_kalemturu && known._key_kalemturu !== stock) return `${number} başka bir stoğa ait.`;
+  if (knownNumber?._key_kalemturu && knownNumber._key_kalemturu !== cardKey)
+    return `${number} başka bir stoğa ait.`;
   if (card.takip !== (isLot ? 'L' : 'S')) return `${card.aciklama} ${isLot ? 'lot' : 'seri'} takipli değil.`;
-  let line: Row = given ?? doc.m_kalemler.find((one: Row) => one[kind.cardField] === stock);
+  let line: Row = chosenLine ?? doc.m_kalemler.find((one: Row) => one[kind.cardField] === cardKey);
   if (!line) {
     line = createLine(session, card, 0n, ctx);
     doc.m_kalemler.push(line);
@@ -140,7 +141,7 @@ function addSerial(session: Session, row: Row, index: unknown, ctx: CallContext)
   else
     line.m_seriler.push({
       _key: db.nextKey(),
-      _key_scf_serilot: known?._key ?? 0n,
+      _key_scf_serilot: knownNumber?._key ?? 0n,
       numarasi: number,
       turu: isLot ? 'L' : 'S',
       miktar: quantity,

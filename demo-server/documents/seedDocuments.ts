@@ -215,7 +215,7 @@ export function seedDocuments(db: Db) {
       },
     }),
   );
-  const received = orders.filter(row => row.turu === '2' && row.onay === 'KABUL');
+  const acceptedOrders = orders.filter(row => row.turu === '2' && row.onay === 'KABUL');
   writeDocument('SIP', '2', {
     account: accounts[1],
     day: -2,
@@ -230,9 +230,9 @@ export function seedDocuments(db: Db) {
       lines: someLines(i + 4),
     });
   // The first order is delivered, the second one in part.
-  const shipped = writeDocument('IRS', '3', { day: -1, transferFrom: ['siparisfisi', [received[0]!]] });
-  const half = received.find((row, i) => i > 0 && row.m_kalemler.length > 1)!;
-  writeDocument('IRS', '3', { day: -1, transferFrom: ['siparishareketi', [half.m_kalemler[0]]] });
+  const shipped = writeDocument('IRS', '3', { day: -1, transferFrom: ['siparisfisi', [acceptedOrders[0]!]] });
+  const secondOrder = acceptedOrders.find((row, i) => i > 0 && row.m_kalemler.length > 1)!;
+  writeDocument('IRS', '3', { day: -1, transferFrom: ['siparishareketi', [secondOrder.m_kalemler[0]]] });
   writeDocument('FAT', '3', { transferFrom: ['irsaliye', [shipped]] });
   writeDocument('IRS', '3', { account: accounts[2], day: -5, header: { iptal: 'X' }, lines: someLines(8) });
 
@@ -260,7 +260,7 @@ export function seedDocuments(db: Db) {
       header: { onay: itemInTurn(['KABUL', 'TEKLIF'], i) },
       lines: someLines(i + 3, 2),
     });
-  for (const order of received.slice(3, 9))
+  for (const order of acceptedOrders.slice(3, 9))
     writeDocument('TSL', '2', { day: -1, transferFrom: ['siparisfisi', [order]] });
 
   // Each kind of document has a line with variants.

@@ -233,7 +233,7 @@ function transferFooterItems(
   lines: Row[],
   db: Db,
 ): void {
-  const isGiven = [kind.type, ...kindsThatUseUpLinesOf(source, kind.type)]
+  const isAmountGiven = [kind.type, ...kindsThatUseUpLinesOf(source, kind.type)]
     .flatMap(type => db.table(kinds[type].table).filter(isNotCancelled))
     .some(row => row.m_altlar.some((item: Row) => item._key_belge === from._key && !isPercentage(item)));
   // A footer item can set the total: "350 for everything". For a part of the lines that becomes the discount that it came to.
@@ -242,13 +242,13 @@ function transferFooterItems(
     _key: 0n,
     _key_belge: from._key,
   }));
-  const carry = (some: Row[]) =>
+  const totalsWith = (some: Row[]) =>
     computeTotals({ ...from, m_kalemler: lines, m_altlar: structuredClone(some) });
-  const shares = items.filter(isPercentage);
-  const all = carry(isGiven ? shares : items);
-  const carried: Row[] = (big(all.toplam).lt(0) ? carry(shares) : all).m_altlar;
+  const percentages = items.filter(isPercentage);
+  const all = totalsWith(isAmountGiven ? percentages : items);
+  const copied: Row[] = (big(all.toplam).lt(0) ? totalsWith(percentages) : all).m_altlar;
   const isMixed = doc.m_kalemler.length > lines.length;
-  doc.m_altlar = [...doc.m_altlar, ...carried].map(item =>
+  doc.m_altlar = [...doc.m_altlar, ...copied].map(item =>
     isMixed && isPercentage(item) ? asAmount(item, db) : item,
   );
 }

@@ -18,7 +18,7 @@ const lines = (rows: Row[], { db }: CallContext) =>
   });
 
 /** A record with its materials; `name` is the parameter that names it. */
-const sheet = (
+const reportWithMaterials = (
   title: string,
   list: string,
   code: string,
@@ -48,7 +48,7 @@ const sheet = (
 
 /** The materials of an order, each with the work that it is for. */
 const byWork: Report = {
-  ...sheet('Üretim Emri - İş Emri Kalemli', 'ure3000', 'uretimemrikodu'),
+  ...reportWithMaterials('Üretim Emri - İş Emri Kalemli', 'ure3000', 'uretimemrikodu'),
   createContent(param, ctx) {
     const order = wanted(ctx, keyOf(param.uretimemrikodu ?? param._key), 'Üretim Emri seçiniz.');
     return {
@@ -72,10 +72,10 @@ const byWork: Report = {
 const ofOrder = (row: Row, { db }: CallContext): Row[] => worksOf(db, row).flatMap(work => work.m_kalemler);
 
 export const papers: Record<string, Report> = {
-  ure1401a: sheet('Reçete', 'ure1400', 'recetekodu'),
-  ure3001a: sheet('Üretim Emri', 'ure3000', 'uretimemrikodu', ofOrder),
+  ure1401a: reportWithMaterials('Reçete', 'ure1400', 'recetekodu'),
+  ure3001a: reportWithMaterials('Üretim Emri', 'ure3000', 'uretimemrikodu', ofOrder),
   ure3001b: byWork,
-  ure3101a: sheet('İş Emri', 'ure3100', 'isemrikodu'),
+  ure3101a: reportWithMaterials('İş Emri', 'ure3100', 'isemrikodu'),
   ure3110a: {
     title: 'Operatör Hareketi',
     parameterFields: () => [

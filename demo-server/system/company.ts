@@ -111,7 +111,7 @@ function yearOf(db: Db, day: string, later = 0): string {
 const dayBefore = (day: string) => dayOf(new Date(Date.parse(`${day}T12:00`) - 86400000));
 
 /** The books before end with their own year, also where those of an early day were the default for longer. */
-export function openBooks(db: Db, year: number) {
+export function openFiscalYear(db: Db, year: number) {
   const all = db.table('sis_donem');
   for (const one of all) {
     one.ontanimli = 'f';

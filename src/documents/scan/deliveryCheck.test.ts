@@ -11,14 +11,14 @@ import type { Row } from '@/framework/session/editingSession';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
 
 /** Somebody at a company, who answers questions by their titles, else with "Tamam". */
-function at(there: ReturnType<typeof createDemoCompany>, answers: Row = {}) {
+function at(demo: ReturnType<typeof createDemoCompany>, answers: Row = {}) {
   data.parameters = { '32767.scf.siparis.aktarilansatirlaridegistirme': 'E' };
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.callServer(method, args));
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => demo.callServer(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
   jest.spyOn(appServices, 'showMessage').mockReturnValue();
   jest.spyOn(appServices, 'askUser').mockImplementation(async title => answers[title] ?? 'Tamam');
-  const cariData = there.findRow('scf_carikart', 'carikartkodu', '120.003');
+  const cariData = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
   const open = async (sifType: string, sifTur: string, stored?: Row) => {
     const parameters = { sifType, sifTur, ...(sifType !== 'MAL' && !stored && { cariData }) };
     const document = new OpenDocument(
@@ -34,7 +34,7 @@ function at(there: ReturnType<typeof createDemoCompany>, answers: Row = {}) {
   const store = async (document: OpenDocument, table: string) => {
     await document.session.changeHeader('fisno', 'A-1');
     await document.save();
-    return there.findRow(table, 'fisno', 'A-1');
+    return demo.findRow(table, 'fisno', 'A-1');
   };
   /** A dispatch note, or an invoice, of an order of these and freight. */
   const deliver = (turu: string, ...codes: [no: string, miktar: string][]) =>
@@ -49,9 +49,9 @@ function at(there: ReturnType<typeof createDemoCompany>, answers: Row = {}) {
     await runDocumentAction(note, 'siparisfisi');
     return note;
   };
-  const freight = () => there.findRow('scf_hizmetkart', 'hizmetkartkodu', 'NAK')._key;
+  const freight = () => demo.findRow('scf_hizmetkart', 'hizmetkartkodu', 'NAK')._key;
   const left = () =>
-    there
+    demo
       .fetchResult('scf_siparis_listele_ayrintili', {
         filters: [{ field: 'fisno', operator: '=', value: 'A-1' }],
       })
@@ -70,13 +70,13 @@ const writeRead = async (document: OpenDocument) => {
   return said.filter(Boolean);
 };
 
-const codeOf = (there: ReturnType<typeof createDemoCompany>, stock: string, unit = 0): string => {
-  const { _key } = there.findRow('scf_stokkart', 'stokkartkodu', stock);
-  return there.fetchResult('scf_stokkart_getir', { key: _key }).m_birimler[unit].m_barkodlar[0].barkod;
+const codeOf = (demo: ReturnType<typeof createDemoCompany>, stock: string, unit = 0): string => {
+  const { _key } = demo.findRow('scf_stokkart', 'stokkartkodu', stock);
+  return demo.fetchResult('scf_stokkart_getir', { key: _key }).m_birimler[unit].m_barkodlar[0].barkod;
 };
-const sizesOf = (there: ReturnType<typeof createDemoCompany>): string[] => {
-  const { _key } = there.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
-  return there.fetchResult('scf_stokkart_getir', { key: _key }).m_varyantlar.map((one: Row) => one.barkod);
+const sizesOf = (demo: ReturnType<typeof createDemoCompany>): string[] => {
+  const { _key } = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  return demo.fetchResult('scf_stokkart_getir', { key: _key }).m_varyantlar.map((one: Row) => one.barkod);
 };
 
 describe.each([1, 2])('in company %i', n => {
