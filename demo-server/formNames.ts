@@ -53,6 +53,8 @@ export function useNamesOfDefinition(names: NameChecker, def: FormBase): void {
       code,
     );
   }
+  const { barcodeBar } = def;
+  if (barcodeBar) names.addUsed(`${code}'s fields`, [`tab:${barcodeBar.page}`], code);
   // Forms share rules, so it is enough if one of them has the button. Components have buttons that aren't known here.
   if (!components) names.addUsed('the buttons', buttonsWithRules(def), code);
 }

@@ -1,6 +1,15 @@
 /** Checks that the example in docs/guide.md works word for word, by the same checks that the guide names. */
 import { execFileSync } from 'node:child_process';
-import { globSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  globSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 
 const root = process.cwd();
@@ -57,4 +66,13 @@ test('its types fit', () => {
   };
   writeFileSync(join(place, 'tsconfig.json'), JSON.stringify(config));
   expect(tool('tsc', ['-p', place])).toBe('');
+});
+
+test.each(['README.md', 'docs/guide.md'])('%s names only files that exist', page => {
+  const text = readFileSync(page, 'utf8');
+  const files = [...text.matchAll(/`((?:src|demo-server|e2e|scripts|docs|config|modules)\/[\w/.]+)`/g)].map(
+    ([, file]) => file!,
+  );
+  expect(files.length).toBeGreaterThan(5);
+  expect(files.filter(file => !existsSync(file))).toEqual([]);
 });

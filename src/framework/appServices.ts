@@ -51,7 +51,7 @@ export interface UserSettings {
 
 /**
  * Everything with which code outside the components reaches the user, the server and other screens: questions,
- * messages, calls. Tests replace it with `testIo` of form/testing.ts.
+ * messages, calls. Tests replace it with `createTestServices` of form/testing.ts.
  */
 export interface AppServices {
   /**

@@ -9,11 +9,8 @@ import {
  * The question before a save shows lines about the record, so that the user sees a mistake before it is stored. Rules
  * make these lines.
  *
- * To add a line:
- *
- * 1. Find the list of rules of your screen. Forms have it in their definition, as `confirmationRules`; documents in
- *    documents/form/saveConfirmation.ts; service forms in service/form/saveConfirmation.ts.
- * 2. Add a function to it. It gets the record and returns one of these, or an array of them. It may be async.
+ * To add a line, add a function to the rules of your screen: docs/guide.md tells where they are. It gets the record and
+ * returns one of these, or an array of them. It may be async.
  *
  *      undefined, false or ''                                 no line
  *      `${translate._('Kasa')}: ${name}`                      an ordinary line; translate it yourself
@@ -21,8 +18,6 @@ import {
  *      warning('NYM: 10 kaydedilecek, 7 okutuldu')            something unusual that would be saved
  *      warning('NYM: 10 kaydedilecek, 7 okutuldu',            the same with a button. `apply` changes the record, then the
  *        { text: 'Okutulanı Yaz', apply })                    question is asked again. It may return a text to show there.
- *
- * 3. Test it as in documents/form/saveConfirmation.test.ts: `recordConfirmationTexts(record)` in testing.ts returns all lines as texts.
  *
  * Order, looks, and asking again if the record has changed need nothing from you.
  */
