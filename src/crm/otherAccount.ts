@@ -9,8 +9,9 @@ import { lookupsBefore } from '@/ui/lookup/lookup';
 type FilterOfAccount = (form: Form) => [string, string, unknown][];
 
 /**
- * Creates a rule for forms about an account: when another account is chosen, empties `field` if the record in it
- * doesn't belong to the new one. Asks the server with `listMethod`; without an answer the value stays.
+ * Creates a rule for forms about an account: when the user chooses another one, asks the server with `listMethod`
+ * whether the record in `field` belongs to it, and if not empties the field. He is neither asked nor told. Without an
+ * answer the value stays.
  */
 export const emptyIfOfOtherAccount = (
   field: string,

@@ -36,8 +36,8 @@ export function AppFrame({ children }: { children: ReactNode }) {
 let started = false;
 
 /**
- * Shows the welcome text, starts what runs as long as the app does, and warns in a dialog if there is no network. Does
- * nothing when called again.
+ * Shows the welcome text and starts what runs as long as the app does. Without a network warns the user in a dialog,
+ * and waits until he closes it. Does nothing when called again.
  */
 async function startOnce(): Promise<void> {
   if (started) return;

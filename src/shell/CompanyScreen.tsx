@@ -51,8 +51,8 @@ const defaultCompany = (rows: CompanyRow[]) =>
   rows.findLast(row => row.ontanimlifirmakodu === row.firmakodu) ?? rows[0];
 
 /**
- * Returns the company and fiscal period to select first: the given ones, with the company's current period if theirs
- * has ended since. If they no longer exist, the user's defaults. Undefined if there is no company.
+ * Returns the company and fiscal period to select first: those chosen the last time, but the company's current period
+ * if that one has ended since. If they no longer exist, the user's defaults. Undefined if there is no company.
  */
 function initialChoice(rows: CompanyRow[], chosen?: RememberedChoice): CompanyChoice | undefined {
   const before = rows.find(row => sameKey(row.firmakodu, chosen?.firmakodu));
@@ -70,8 +70,9 @@ const isHotelOnLastDay = ({ firmakodu: firma_kodu }: CompanyRow, { donemkodu, bi
   isHotelStillOn(bitistarihi, { firma_kodu, donem_kodu: donemkodu });
 
 /**
- * Returns the choice with last year's fiscal period if a hotel's New Year's Eve hasn't been closed by the night audit
- * yet. Returns it unchanged if it has, or if the server doesn't answer.
+ * Returns the choice with last year's fiscal period if a new one begins today and the hotel's night audit hasn't closed
+ * the old one yet. Returns it unchanged on any other day, for other companies, or if the server doesn't answer. Asks
+ * the user nothing.
  */
 async function keepOldPeriodUntilAudit(choice: CompanyChoice): Promise<CompanyChoice> {
   const { company, period } = choice;

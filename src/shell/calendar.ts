@@ -45,8 +45,8 @@ function reminderTime(entry: CalendarEntry): number {
 }
 
 /**
- * Returns the user's entries with a reminder that fell due between the last check and now, the earliest first. Leaves
- * out those that were over and due more than a day ago.
+ * Returns the user's entries with a reminder that fell due between the last check and now, the earliest first; [] if
+ * there are none. Leaves out those that are over and fell due more than a day ago. Shows nothing.
  */
 export function findDueReminders(
   entries: CalendarEntry[],
@@ -140,7 +140,7 @@ let groups: { login: number; keys: string } | undefined;
 
 /**
  * Fetches the calendars of the user's groups, once for each login. Returns their keys joined by commas, after "0" for
- * his own: "0,12,15". Only "0" if the server doesn't answer.
+ * his own: "0,12,15". Only "0" if the server doesn't answer, which he isn't told.
  */
 async function fetchGroupCalendars(): Promise<string> {
   const login = data.loginNumber;
@@ -157,8 +157,8 @@ async function fetchGroupCalendars(): Promise<string> {
 }
 
 /**
- * Returns the keys of the calendars that the user has chosen on this device, joined by commas: "0,12". If he has chosen
- * none, fetches those of his groups. Deletes another user's choice.
+ * Returns the keys of the calendars that the user has chosen on this device, joined by commas: "0,12", where 0 is his
+ * own. If he has chosen none, fetches those of his groups. If another user was here before, deletes that one's choice.
  */
 async function readChosenCalendars(): Promise<string> {
   const user = keyText(data.kullaniciKey);

@@ -28,7 +28,8 @@ export async function refreshUnreadCount(): Promise<void> {
 
 /**
  * Fetches all people and groups that the user can write to, with their last messages, puts them into `chat` and returns
- * the outcome. After a failure `chat` stays as it is, and the caller tells the user.
+ * the outcome. After a failure `chat` stays as it is, and the caller tells the user. If he may not read the list of
+ * users, the outcome is a refusal that says so.
  */
 export async function refreshConversations(): Promise<CallOutcome<Conversation[]>> {
   // Without the user's own record his messages can't be told from others'.
@@ -74,7 +75,7 @@ export const conversationParams = (row: Conversation) => ({
   kullanicikeys: row.kullanicikeys,
 });
 
-/** Opens the screen of a conversation. */
+/** Opens the screen of a conversation, and doesn't wait until it is closed. */
 export const openConversation = (row: Conversation): void =>
   navigation.push('Sis5501', {
     ...conversationParams(row),
@@ -95,8 +96,8 @@ const findConversation = (
   );
 
 /**
- * Opens the conversation of a push message, or the list of all if it isn't found. Fetches the conversations first if it
- * isn't among those in memory.
+ * Opens the conversation of a push message, and doesn't wait until it is closed. If it isn't in memory, fetches all
+ * conversations first; if it isn't among them either, opens their list.
  */
 async function openConversationOfMessage(message: { gonderici?: unknown; grupadi?: string }): Promise<void> {
   const find = () => findConversation(chat.state.get().conversations ?? [], message);
@@ -107,8 +108,8 @@ async function openConversationOfMessage(message: { gonderici?: unknown; grupadi
 }
 
 /**
- * Starts to count messages that arrive while the app is open and the user isn't in the chat, and to show a notification
- * if he is at the main menu. Call it once.
+ * Starts to count messages that arrive while the app is open and the user isn't in the chat; at the main menu each also
+ * shows a notification. When he leaves the chat, the number is fetched anew. Call it once.
  */
 export function startChatNotifications(): void {
   let wasInChat = false;

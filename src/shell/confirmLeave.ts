@@ -4,8 +4,8 @@ import { translate } from '@/core/translate';
 import { askUser } from '@/ui/dialogs/dialogs';
 
 /**
- * Asks the user whether he wants to leave the app, and logs out if he does. Doesn't mention unsaved changes: call it
- * where there are none.
+ * Asks the user whether he wants to leave the app, and logs out if he does; else nothing happens. Doesn't mention
+ * unsaved changes: call it where there are none.
  */
 export async function confirmAndLogout(): Promise<void> {
   const answer = await askUser({
@@ -19,7 +19,7 @@ export async function confirmAndLogout(): Promise<void> {
 
 /**
  * Returns a function that calls `run`. If unsaved changes would be lost on any open screen, it asks the user first, and
- * doesn't call `run` after a no. `unsavedText` replaces the usual question.
+ * calls `run` only after a yes; without unsaved changes it asks nothing. `unsavedText` replaces the usual question.
  */
 export const withLeaveQuestion =
   (run: () => unknown, unsavedText = UNSAVED_QUESTION) =>

@@ -34,8 +34,8 @@ export async function offerCurrentPeriod(): Promise<void> {
 }
 
 /**
- * Asks whether to change the fiscal period, if it has ended, before a screen shows anything. For users who stay on a
- * screen and never see the main menu. Returns whether the screen can be drawn: false while the question is open.
+ * Returns whether the screen called `name` can be drawn. If the fiscal period has ended, asks the user whether to
+ * change it, and returns false until he has answered. For users who stay on a screen and never see the main menu.
  */
 export function usePeriodQuestion(name: string): boolean {
   const [isWaiting, setWaits] = useState(
@@ -51,7 +51,7 @@ export function usePeriodQuestion(name: string): boolean {
 
 /**
  * Fetches the company's fiscal periods again and puts them into `data.donemler`, as the new one may have been created
- * since the login. Without an answer they stay.
+ * since the login. The chosen period stays. Without an answer nothing changes, and the user isn't told.
  */
 async function refreshPeriods(): Promise<void> {
   const login = data.loginNumber;
@@ -62,7 +62,8 @@ async function refreshPeriods(): Promise<void> {
 
 let runningQuestion: Promise<void> | undefined;
 /**
- * Asks whether to change the fiscal period and waits for the end of that. If the question is open already, only waits.
+ * Asks the user whether to change to the current fiscal period, and waits until he has answered and, after a yes, has
+ * closed the screen for it. If he is being asked already, only waits for that.
  */
 function askOnce(): Promise<void> {
   runningQuestion ??= askToChangePeriod().finally(() => {

@@ -1,8 +1,9 @@
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
 
 /**
- * Returns a function that loads a part of the app and calls `open` with it, for parts that a browser downloads only
- * when they are needed. Ignores further calls while it loads. Shows a warning if the part can't be loaded.
+ * Returns a press handler that loads a part of the app and calls `open` with it, for parts that a browser downloads
+ * only when they are needed. Loads nothing before the press, and ignores further presses while it loads. Shows a
+ * warning if the part can't be loaded.
  */
 export function openWhenLoaded<T>(load: () => Promise<T>, open: (part: T) => unknown): () => void {
   let fetching = false;

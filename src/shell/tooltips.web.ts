@@ -7,7 +7,7 @@ function nameIcon({ target }: Event): void {
   icon.title = icon.textContent?.trim() ? '' : (icon.getAttribute('aria-label') ?? '');
 }
 
-/** Gives buttons and icons without words a tooltip, on all screens and in all dialogs. */
+/** Gives buttons and icons without words their accessible name as tooltip, on all screens and in all dialogs. */
 export function useTooltips(): void {
   useEffect(() => {
     document.addEventListener('pointerover', nameIcon);

@@ -44,8 +44,9 @@ async function fetchAddresses(accountKey: Key): Promise<LoadState> {
 }
 
 /**
- * Saves the position that the user has picked for an address, and shows the server's message. After a failure asks him
- * whether to try again, as often as he wants. Returns false if he gives up.
+ * Saves the position that the user has picked for an address, without a question before. Returns true once it is
+ * stored, after showing the server's message. After a failure shows why and asks whether to try again, as often as he
+ * wants; false if he gives up.
  */
 async function savePosition({ _key }: AccountCardAddress, point: Point): Promise<boolean> {
   const kart = {

@@ -97,7 +97,8 @@ const CREDIT_PARAMETERS = {
 
 /**
  * Returns initial values for a new account: from the company's parameters, the user's defaults and the opening screen.
- * What none of these has is undefined or "". Only for the currency the field's `templateDefault` wins.
+ * What none of these has is undefined or "". Only for the currency the field's `templateDefault` wins. Changes nothing
+ * in the form.
  */
 function initialAccountValues(
   form: Form<Account>,
@@ -119,8 +120,8 @@ function initialAccountValues(
 }
 
 /**
- * Writes the initial values of a new account into the template's fields, in place of the template's own defaults. Does
- * nothing for stored accounts and copies.
+ * Writes the initial values of a new account into the template's fields (`pages`), in place of the template's own
+ * defaults. A field without such a value keeps its default. Does nothing for stored accounts and copies.
  */
 function setInitialValues(pages: Page[], form: Form<Account>) {
   for (const field of pages.flatMap(page => page.alanlar)) {

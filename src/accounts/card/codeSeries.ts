@@ -33,8 +33,9 @@ const prospectFilter = (potansiyel: string) => equalsFilter('potansiyel', potans
 const hasSeriesPerBranch = (form: Form<Account>) => isYes(form.parameter('scf.cari.carikodsubekontrolu'));
 
 /**
- * Returns the series of codes for an account in this branch: the branch's own, or the company's if branches have none.
- * Only a branch's own series gives the account another code. `branch` is a key or a linked record.
+ * Returns the series from which an account in this branch gets its next code: the branch's own, or the company's if
+ * branches have none. Fetches no code: the form's field does that. With the company's series it keeps the code that it
+ * has. `branch` is a key or a linked record.
  */
 function seriesOfBranch(form: Form<Account>, branch: unknown): CodeSeries {
   const isPerBranch = hasSeriesPerBranch(form);
@@ -49,8 +50,8 @@ function seriesOfBranch(form: Form<Account>, branch: unknown): CodeSeries {
 }
 
 /**
- * Returns the series of codes with which the form opens. A new account gets its code at once, a copy only if each
- * branch has its own series. Stored accounts keep their code.
+ * Returns the series of codes with which the form opens; the form's field then fetches the code. A new account gets its
+ * code at once, a copy only if each branch has its own series. Stored accounts keep their code.
  */
 function initialSeries(form: Form<Account>): CodeSeries {
   if (form.isCopy)
@@ -64,7 +65,7 @@ function initialSeries(form: Form<Account>): CodeSeries {
 /**
  * Returns the series of codes after the user has changed the branch or, if `field` is "potansiyel", made a customer of
  * a prospect or the reverse. After a change of branch the next code begins like the present one. Undefined for the
- * branch of a prospect, which changes nothing.
+ * branch of a prospect, which changes nothing. Fetches no code itself.
  */
 export function seriesAfterChange(
   form: Form<Account>,

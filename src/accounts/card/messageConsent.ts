@@ -16,8 +16,8 @@ export const needsMessageConsent = (form: Form<Account>): boolean =>
 
 /**
  * Sends a code by SMS to the mobile phone of the main address and asks the user to type it, which proves the customer's
- * consent to messages. Returns the confirmed number as `$iys`, after telling him. Undefined if he leaves the question
- * or, with a message, if the number is missing, wrong or confirmed already, or no code was sent.
+ * consent to messages. Returns the confirmed number as a change of the form (`$iys`), after telling him. Undefined if
+ * he leaves the question or, with a message, if the number is missing, wrong or confirmed already, or no code was sent.
  */
 export async function confirmMobileNumber(
   form: Form<Account>,

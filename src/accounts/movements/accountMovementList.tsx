@@ -31,8 +31,9 @@ interface AccountOrGroup {
 }
 
 /**
- * Returns what the list was opened for. If only the account's key is known, fetches the account; without an answer the
- * key alone comes back. {} if the list was opened for nothing.
+ * Returns the account or the group of accounts that the list was opened for. If only the account's key is known,
+ * fetches the account; without an answer, of which the user has been told, the key alone comes back. `group` is
+ * undefined if the list was opened for neither.
  */
 async function loadAccountOrGroup({ screenParams }: ListContext): Promise<AccountOrGroup> {
   const { dataScreen: account, scf1700 } = screenParams.parameters ?? {};

@@ -179,9 +179,9 @@ function metresBetween(a: Point, b: Point): number {
 type Nearness = 'near' | 'noDevicePosition' | 'incomplete' | { metres: number };
 
 /**
- * Returns 'near' if a visit can begin where the device is: less than `limitMetres` from the address, or the address has
- * no position, or the limit is 0 or NaN. Otherwise how far away the device is, 'noDevicePosition' if that isn't known,
- * or 'incomplete' if only one coordinate is. Unknown coordinates are 0.
+ * Returns 'near' if a visit can begin where the device is: less than `limitMetres` from the address, or no limit is set
+ * (0 or NaN), or the address has no position. Otherwise how many metres away it is, 'noDevicePosition' if that isn't
+ * known, or 'incomplete' if only one coordinate is. Unknown coordinates are 0. Tells the user nothing.
  */
 export function nearness(limitMetres: number, address: Point, device: Point): Nearness {
   const [addressCoordinates, deviceCoordinates] = [address, device].map(

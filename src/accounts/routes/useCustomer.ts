@@ -31,8 +31,8 @@ interface Balances {
 }
 
 /**
- * Fetches what an account owes, counted by the filter: its row in the list of accounts, and the overdue amount. Each is
- * undefined if it couldn't be read.
+ * Fetches what an account owes, counted by the filter: its row in the list of accounts, and the overdue amount, 0 if
+ * nothing is overdue. Each is undefined if it couldn't be read, of which the user has been told.
  */
 async function fetchBalances(key: Key, { operationType, branch }: BalanceFilter): Promise<Balances> {
   const restrictions = {
@@ -77,8 +77,9 @@ export interface CustomerState {
 }
 
 /**
- * Returns an account, one of its addresses and its balances. Reads them again when the user comes back to the screen
- * after something was saved. `problem`: why the account couldn't be read, as a text to show.
+ * Fetches an account, one of its addresses and its balances. Fetches them again by itself when the user comes back to
+ * the screen and anything was saved meanwhile; an account that is shown stays if that fails. `problem`: why the account
+ * couldn't be read at first, as a text to show.
  */
 export function useCustomer(componentId: string, key: Key, addressKey: Key): CustomerState {
   const [account, setAccount] = useState<ValueOrReason<Account>>();

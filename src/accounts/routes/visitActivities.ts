@@ -42,8 +42,9 @@ export interface ActivityGroup extends Omit<VisitActivity, 'parameters'> {
 }
 
 /**
- * Returns a document's kind as a choice, for users with this right. Returns of goods and price differences are only
- * chosen for one document. `text`: what the user reads, if not the kind's name.
+ * Returns a document's kind as a choice for a visit, which only users with this right are offered. For returns of goods
+ * and price differences, the choice isn't remembered for the next document. `text`: what the user reads, if not the
+ * kind's name.
  */
 const createKind = (
   { turu, name, returnOf, priceDifference }: DocumentSubKind,
@@ -95,8 +96,9 @@ const documentParameters =
   });
 
 /**
- * Returns a kind of cheque or promissory note as a choice. `turu`: its code, such as "CEK_MST" for a customer's cheque.
- * `slipKind`: code of the slip on which it is entered.
+ * Returns a kind of cheque or promissory note as a choice for a visit. `turu`: its code, such as "CEK_MST" for a
+ * customer's cheque. `slipKind`: code of the slip on which it is entered. Only users who may enter cheques are offered
+ * it.
  */
 const chequeKind = (turu: string, text: string, slipKind: string): ActivityKind => ({
   turu,

@@ -42,8 +42,9 @@ class VisitOutbox {
     this.storeWaiting(this.waiting.get().filter(one => !visits.includes(one)));
 
   /**
-   * Sends the waiting visits in their order. Goes on after a refusal, but stops at the first without an answer. Returns
-   * why some are left; undefined if all were sent, or the user has opened another company meanwhile.
+   * Sends the waiting visits in their order, and takes those that are stored out of the list. Goes on after a refusal,
+   * but stops at the first without an answer. Returns why some are left; undefined if all were sent, or the user has
+   * opened another company meanwhile.
    */
   private async sendAll(): Promise<UnsentReason | undefined> {
     await this.loaded;
@@ -63,7 +64,8 @@ class VisitOutbox {
 
   /**
    * Stores a visit on the device at once, then sends all that wait. `place`: where the device is, if that is still
-   * being found out; the visit is sent with it. Returns why some are left; undefined if all were sent.
+   * being found out; sending waits for it. Returns why some visits are left, for the caller to show; undefined if all
+   * were sent. What is left stays on the device.
    */
   add(visit: NewVisit, place?: Promise<Point>): Promise<UnsentReason | undefined> {
     const kept = this.loaded.then(() => this.storeWaiting([...this.waiting.get(), visit]));
@@ -76,8 +78,8 @@ class VisitOutbox {
   }
 
   /**
-   * Sends all waiting visits, after those that are being sent already. Returns why some are left, and shows nothing;
-   * undefined if all were sent.
+   * Sends all waiting visits, after those that are being sent already. Returns why some are left, for the caller to
+   * show; undefined if all were sent. What is left stays on the device.
    */
   send(): Promise<UnsentReason | undefined> {
     this.isSending.set(true);

@@ -62,7 +62,10 @@ async function fetchRows<T>(
   return 'value' in answer ? { value: answer.value ?? [] } : answer;
 }
 
-/** Fetches the server's day and time. Returns a reason if it doesn't answer, or with no usable time. */
+/**
+ * Fetches the server's day and time. Returns a reason for the caller to show if it doesn't answer, or with no usable
+ * time.
+ */
 async function fetchServerTime(): Promise<ValueOrReason<ServerTime>> {
   const answer = valueOrReason(
     await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { callerShowsRefusal: true }),
@@ -77,7 +80,8 @@ const userFilter = () => equalsFilter('_key_sis_kullanici', data.kullaniciKey);
 
 /**
  * Fetches what the user has recorded on a day, in the order of time: starts and ends of the day and of visits, and
- * documents made on the way. `period`: number of the fiscal period, if it isn't the present one.
+ * documents made on the way; [] if there is nothing. After a failure a reason for the caller to show. `period`: number
+ * of the fiscal period, if it isn't the present one.
  */
 const fetchVisits = (date: string, period?: number): Promise<ValueOrReason<StoredVisit[]>> =>
   fetchRows<StoredVisit>(
@@ -93,8 +97,8 @@ const fetchVisits = (date: string, period?: number): Promise<ValueOrReason<Store
   );
 
 /**
- * Fetches the customers of the user's route for a day, in the planned order. [] if he has no route then. If he has
- * several, only the first counts.
+ * Fetches the customers of the user's route for a day, in the planned order. [] if he has no active route then; if he
+ * has several, only the first counts. After a failure a reason for the caller to show.
  */
 async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCustomer[]>> {
   const routes = await fetchRows<{ _key: Key }>(
@@ -128,9 +132,9 @@ async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCus
 }
 
 /**
- * Fetches the user's day: the server's time, the customers of today's route, and what he has recorded. Returns a reason
- * if any part is missing, because with half of it a day could be started twice. Also finds out what became of earlier
- * visits without an answer (`resolveUnansweredVisit`).
+ * Fetches the user's day: the server's time, the customers of today's route, and what he has recorded. Returns only a
+ * reason for the caller to show if any part is missing, because with half of it a day could be started twice. Also
+ * finds out what became of earlier visits that got no answer, and tells him about those of earlier days.
  */
 export async function fetchDay(): Promise<ValueOrReason<RouteDay>> {
   if (!userKeys().length) return { reason: translate._(MAY_NOT_LIST_USERS) };
@@ -170,8 +174,8 @@ async function resolveUnansweredVisit(
 }
 
 /**
- * Fetches the highest odometer reading of the user's vehicle in whole kilometres, whoever has entered it. 0 if there is
- * none. Returns a reason if the server doesn't answer.
+ * Fetches the highest odometer reading ever recorded for the user's vehicle, in whole kilometres, whoever has entered
+ * it. 0 if there is none. Returns a reason for the caller to show if the server doesn't answer.
  */
 export async function fetchLastOdometer(): Promise<ValueOrReason<number>> {
   const rows = await fetchRows<StoredVisit>(

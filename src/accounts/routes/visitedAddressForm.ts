@@ -13,8 +13,8 @@ const lookupField = (name: string, title: string, targetscreenid: string, target
   field(name, title, 'lookup', { targetscreenid, targetresultkey });
 
 /**
- * Fetches the names of the districts in the form's city. `city`: its row, if it was just picked. [] if there is no
- * city, no district or no answer.
+ * Fetches the names of the districts in the form's city. `city`: its row, if the user has just picked it. [] if no city
+ * is chosen, it has no districts, or without an answer, of which he has been told.
  */
 async function fetchDistricts(
   form: Form<AccountCardAddress>,

@@ -26,8 +26,9 @@ interface SalespersonParameters {
   satisElemaniData: Salesperson | '';
 }
 /**
- * Returns the salesperson of the account's only opportunity, for an offer that has none. If `salespersonKey` names one,
- * or the account has no or several opportunities, returns none: `isSatisElemani` is false.
+ * Returns the salesperson to enter in an offer that has none (`salespersonKey` is empty): that of the account's only
+ * opportunity. If the offer has one, or the account has no or several opportunities, returns none: `isSatisElemani` is
+ * false and `satisElemaniData` "".
  */
 async function fetchSalespersonParameters(
   salespersonKey: Key,
@@ -40,8 +41,8 @@ async function fetchSalespersonParameters(
 }
 
 /**
- * Fetches the newest offer to an account, in the branches that the user may see. Undefined if there is none, or no
- * answer.
+ * Fetches the newest offer to an account by date, in the branches that the user may see. Undefined if there is none, or
+ * without an answer, of which he has been told.
  */
 async function fetchLastOffer(accountKey: Key): Promise<OfferRow | undefined> {
   const { value } = data.yetkiliSubelerJson ?? {};

@@ -69,8 +69,8 @@ const fetchTaskType = (app: AppServices, type: unknown): Promise<TaskType | unde
     : Promise.resolve(undefined);
 
 /**
- * Returns the users who follow all tasks of a type: whoever has added the type, and those whom it names. Users who
- * aren't in the list of users are left out.
+ * Returns the users who follow all tasks of a type: whoever has added the type, and those whom it names. [] if none of
+ * them is in the list of users, which is in memory.
  */
 function defaultFollowers(type: TaskType): Values[] {
   const keys = [type._user, ...[type.defaulttakipcikullanicikeys ?? []].flat()].map(one =>
@@ -212,7 +212,10 @@ const planRules: FieldRule<TaskInForm>[] = [
   },
 ];
 
-/** Returns the condition for contact persons, of the account in the form if one is chosen. */
+/**
+ * Returns the condition for the contact persons to choose from: those of the account in the form or, if none is chosen,
+ * all.
+ */
 function contactFilter(form: Form<TaskInForm>): [string, string, string][] {
   const account = keyOf(form.values._key_scf_carikart);
   return [

@@ -73,8 +73,9 @@ const sendField = (
 ) => list.sendRowChange(row, method, { kart: { _key: row._key, [field]: value } });
 
 /**
- * Returns a menu entry that lets the user choose a new value for one field of a task, and sends it. `valueToSend`
- * converts the key of the choice. If `choices` returns undefined, nothing happens.
+ * Returns a menu entry that lets the user choose a new value for one field of a task, sends it at once, shows the
+ * outcome and reads the rows again. `valueToSend` converts the key of the choice. Nothing is sent if he leaves the
+ * menu, or `choices` returns undefined.
  */
 const chooseValueAction = (
   key: string,
@@ -259,8 +260,8 @@ const fullMenu: ListAction<TaskRow, TaskListData>[] = [
 ];
 
 /**
- * Returns a menu entry that opens the page of a report, filled in for the task and its account. `text` stands in the
- * menu, `title` above the page.
+ * Returns a menu entry that opens the page of a report, filled in for the task and its account; the user runs it there.
+ * `text` stands in the menu, `title` above the page. Users without the `right` to the report don't see the entry.
  */
 const taskReportAction = (code: string, text: string, title: string, right: Right) => ({
   ...reportAction<TaskRow>(

@@ -14,8 +14,8 @@ export interface TaskRights {
 }
 
 /**
- * Returns who the logged-in user is, his department, and whether he may change the tasks of other users and
- * departments.
+ * Returns the logged-in user's key and department, and whether he may change the tasks of other users and of other
+ * departments. `department` is undefined if he has none.
  */
 export const taskRights = (hasRight: (right: string) => boolean): TaskRights => ({
   user: data.kullaniciKey ?? 0,
@@ -156,7 +156,10 @@ export const quickFilters = (day: Day): QuickFilter[] => {
   ];
 };
 
-/** Returns the request of the ready-made filter with this key; {} if there is none. */
+/**
+ * Returns the conditions of the ready-made filter with this key, for the list's request; {} if there is none, which
+ * lists all tasks. `day`: today.
+ */
 export function quickFilterRequest(key: unknown, day: Day): RequestPart {
   const filter = quickFilters(day).find(one => one.key === key);
   if (!filter) return {};

@@ -18,8 +18,8 @@ import { type Attachment, attachments } from '@/ui/files/attachments';
 import { FileThumbnail } from './FileThumbnail';
 
 /**
- * Fetches a file with its content. Shows a dialog meanwhile, in which the user can cancel. Undefined if he does or,
- * after telling him, if the content can't be read.
+ * Fetches a file with its content, and saves it nowhere. If that takes long, shows a dialog in which the user can
+ * cancel. Undefined if he does or, after telling him, if the content can't be read.
  */
 async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise<Attachment | undefined> {
   const answer = await waitWithProgress(
@@ -33,8 +33,8 @@ async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise
 }
 
 /**
- * Returns a menu entry that fetches the row's file and hands it to `handleFile`, such as to save or share it. Nothing
- * is handed over if it can't be fetched.
+ * Returns a menu entry that fetches the row's file and gives it to `handleFile`, such as to save or share it. If the
+ * file can't be fetched, the user is told, and `handleFile` isn't called.
  */
 const fileAction = (
   key: string,

@@ -50,7 +50,7 @@ const EMPTY: LoginForm = { uye_kodu: '', user_name: '', password: '', remember: 
 
 /**
  * Asks the user whether to end the other login under his name, which may be a colleague's, or his own that he never
- * closed. Ends nothing itself.
+ * closed. Returns false if he says no or leaves. Ends nothing itself.
  */
 const confirmEndOtherSession = async (): Promise<boolean> => {
   const end = 'Diğer Oturumu Kapat';

@@ -3,8 +3,9 @@ import { storage } from '@/platform/storage';
 import { askForText, askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 
 /**
- * Asks the user whether to open the demo company; where the build has a mailing list, first for his e-mail address,
- * which is stored and added to it. False if he leaves, or after telling him that the list can't be reached.
+ * Asks the user whether to open the demo company, which the caller then does. Where the build has a mailing list, asks
+ * first for his e-mail address, stores it on the device and adds it to that list. False if he leaves, or after telling
+ * him that the list can't be reached.
  */
 export async function confirmDemo(): Promise<boolean> {
   if (appinfo.mailingListUrl) {
@@ -32,7 +33,10 @@ export async function confirmDemo(): Promise<boolean> {
   return answer === 'Tamam';
 }
 
-/** Adds an address to the mailing list. False without a connection; any answer counts as success. Shows nothing. */
+/**
+ * Adds an address to the mailing list. Returns false only without a connection: any answer counts as success, even a
+ * refusal. Shows nothing.
+ */
 const subscribe = (email_address: string): Promise<boolean> =>
   fetch(appinfo.mailingListUrl, {
     method: 'POST',

@@ -14,8 +14,8 @@ export const openReleaseNotes = openWhenLoaded(loadReleaseNotes, notes =>
 );
 
 /**
- * Shows what is new if the app has got a new version, more than a correction, since the last start. Shows nothing after
- * the first installation. Waits until the user has closed it. Rejects if the notes can't be loaded.
+ * Shows what is new at the first start after an update, and waits until the user has closed it. Shows nothing after a
+ * mere correction, such as 2.4.1 after 2.4.0, or after the first installation. Rejects if the notes can't be loaded.
  */
 export async function showNewReleaseNotes(): Promise<void> {
   const seen = await storage.get(SEEN_VERSION_NAME);

@@ -100,7 +100,7 @@ export const toggleFavourite = (favourites: MenuEntry[], entry: MenuEntry): Menu
     ? favourites.filter(other => !isSameEntryAs(entry)(other))
     : [...favourites, { caption: entry.caption, path: entry.path, icon: entry.icon, prms: entry.prms }];
 
-/** Returns the favourites whose captions the menu still has. */
+/** Returns the favourites whose captions the menu still has, at any depth. Changes nothing that is stored. */
 export function withoutRemovedScreens(favourites: MenuEntry[], menu: MenuNode[]): MenuEntry[] {
   const captions = new Set<string>();
   /** Adds the captions of these nodes, and of all below them, to `captions`. */

@@ -37,8 +37,8 @@ const settingsEntries: MenuEntry[] = [
 const favouritesStorageName = () => `@erp:favorites${data.user_name}`;
 
 /**
- * Returns the menu without what this build can't open. It has usually come with the company's rights; else it is
- * fetched. Undefined after telling the user that the server doesn't answer. Rejects if the app's screens can't be
+ * Returns the menu without entries that this build can't open. It has usually come with the company's rights; else it
+ * is fetched. Undefined without an answer, of which the user has been told. Rejects if the app's screens can't be
  * loaded.
  */
 async function loadMenu(): Promise<MenuNode[] | undefined> {

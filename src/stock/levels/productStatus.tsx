@@ -48,8 +48,9 @@ interface LoadedStatus {
 }
 
 /**
- * Fetches the product's status, and the product itself unless it is known. Returns the status with the `LoadedStatus`,
- * or the failed answer. Without a warehouse the status is empty, and the server isn't asked.
+ * Fetches the product's status, and the product itself unless it is known. Returns both together, with the query and
+ * the chosen warehouses in fields that begin with `$`; or the failed answer. Without a warehouse the status is empty,
+ * and the server isn't asked for it.
  */
 async function readStatus({ row, screenParams }: FormTarget, call: ServerCall): Promise<CallOutcome> {
   const key = screenParams.dataScreen?._key;

@@ -8,8 +8,8 @@ export const identityOfVariant = (row: VariantFeatures): string =>
   ([1, 2, 3, 4, 5, 6, 7, 8, 9] as const).map(n => keyText(row[`_key_scf_stokkart_ozellik${n}`])).join('/');
 
 /**
- * Returns the variant's quantity in each warehouse that has some of it, with key and name of the warehouse. The name is
- * "" if the user may not see it.
+ * Returns the variant's quantity in each warehouse that has some of it, with key and name of the warehouse; [] if none
+ * has. The name is "" if the user may not see that warehouse.
  */
 export function quantitiesByWarehouse(
   row: Partial<VariantStockLevel>,

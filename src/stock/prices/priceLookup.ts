@@ -21,7 +21,7 @@ const onlyActive = { field: 'durum', operator: '=' as const, value: 'A' };
 
 /**
  * Fetches the product for a barcode or product code, with its prices. Returns a text to show if there is none, or the
- * server doesn't answer.
+ * server doesn't answer. An inactive product isn't found by its code.
  */
 export async function fetchProductWithPrices(kind: CodeKind, code: string): Promise<PricedProduct | string> {
   const outcome =
@@ -46,8 +46,9 @@ export async function fetchProductWithPrices(kind: CodeKind, code: string): Prom
 }
 
 /**
- * Fetches the campaign that holds for a product in a branch today. Returns the product with it; without a campaign if
- * there is none. If there is no answer, `campaignState` is 'unread'.
+ * Fetches the campaign that holds for a product in a branch today, for all customers. Returns the product with it;
+ * without a campaign if there is none. If there is no answer, `campaignState` is 'unread', and the user has been told.
+ * Computes no price.
  */
 export async function fetchCampaignOf(product: PricedProduct, branch: unknown): Promise<PriceLookup> {
   const day = today();

@@ -28,8 +28,8 @@ export interface PricedProduct {
 }
 
 /**
- * Returns the product with the prices of the unit that the barcode stands for: a box has the price of a box. The main
- * unit if none is named.
+ * Returns the product with the prices of the unit that the barcode stands for: a box has the price of a box. Those of
+ * the main unit if the barcode names none.
  */
 export function productOfBarcode(barcodeResult: BarcodeResult): PricedProduct {
   const card = barcodeResult.stokkart!;
@@ -81,7 +81,10 @@ export interface ShownPrice {
 /** Returns a percentage as a number: 0.2 for "20". 0 if it is empty. */
 const fractionOf = (percent: unknown): Big => (toBig(percent) ?? new Big(0)).div(100);
 
-/** Computes a price with VAT and without from the stored one. If `vatState` isn't known, both are the stored price. */
+/**
+ * Returns a stored price with VAT and without, both in its own currency and not rounded; `decimals` says with how many
+ * to show them. `vatRate`: in percent. If `vatState` isn't known, both are the stored price.
+ */
 function createShownPrice(
   value: Big,
   vatState: ListPrice['vatState'],
@@ -138,8 +141,9 @@ export function applyCampaign(
 
 export type RateField = 'kur1' | 'kur2' | 'kur3' | 'kur4';
 /**
- * Converts a price with VAT into the company's main currency. Undefined if its rate isn't known. `rateField`: which of
- * the rates is taken.
+ * Returns the price with VAT in the company's main currency, not rounded; unchanged if it is in that currency already.
+ * Undefined if `rates` has no rate for its currency. `rateField`: 'kur1' is the buying rate, 'kur2' the selling rate,
+ * 'kur3' and 'kur4' those for banknotes.
  */
 export function convertToMainCurrency(
   { withVat, currency }: ShownPrice,

@@ -41,8 +41,8 @@ const createBarcodeRule: FieldRule<ProductUnitBarcode, ProductUnit> = {
 };
 
 /**
- * Returns whether another barcode of the same product, in any unit, is the same: a box would be sold as a piece.
- * Created ones can be, as the server only knows barcodes of stored products.
+ * Returns whether the form has the same barcode once more for this product, in any unit: a box would be sold as a
+ * piece. Shows nothing. A created barcode can be such a one, because the server only knows those of stored products.
  */
 function isAlreadyUsed({
   values,

@@ -50,8 +50,8 @@ const movementsAction = screenAction<ProductRow>(
 );
 
 /**
- * Returns an action that opens a screen about a product's stock level. `moreProps` returns further props for that
- * screen; `right`: who may use the action.
+ * Returns an action that opens a screen about a product's stock level, and doesn't wait for it. `moreProps` returns
+ * further props for that screen; `right`: who may use the action.
  */
 const createStockLevelAction = (
   screen: string,

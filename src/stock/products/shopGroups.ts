@@ -37,8 +37,9 @@ export const groupsToShow = (
     : groups.filter(group => levelOf(group.kodu) === 1);
 
 /**
- * Returns the panel after a press on a group. One with subgroups is opened; the open one is closed again, up to the
- * group above it. `shownKeys` has the groups whose products are to be listed. Changes nothing itself.
+ * Returns the buttons' new state after a press on a group. One with subgroups is opened, another is highlighted; the
+ * open one is closed again, up to the group above it. The caller lists the products of the groups in `shownKeys`, or
+ * all products if that is undefined.
  */
 export function pressGroup(
   groups: ShopProductGroupRow[],

@@ -12,7 +12,9 @@ export interface AccordionNode {
 /** A top-level group. The one without a key holds the rows that are in no group. */
 export type AccordionSection = Omit<AccordionNode, 'key'> & { key?: unknown };
 
-/** Returns the rows from a list or its JSON text; [] if it is neither. */
+/**
+ * Returns the rows of an accordion from a list or its JSON text. Returns [] for anything else, also for invalid JSON.
+ */
 export function parseRows(widgetinit: unknown): AccordionRow[] {
   if (typeof widgetinit === 'string') {
     try {

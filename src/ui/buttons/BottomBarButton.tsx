@@ -5,8 +5,8 @@ import { Observable, useObservable } from '@/core/observable';
 const contentByScreen = new Observable<ReadonlyMap<string | undefined, ReactNode>>(new Map());
 
 /**
- * Puts a screen's content into the bottom bar, which shows it only while that screen is in front. Without content,
- * takes it out.
+ * Puts a screen's content into the bottom bar in place of its earlier one; the bar shows it only while that screen is
+ * in front. Without `content` takes it out.
  */
 function setContent(screenId: string | undefined, content?: ReactNode): void {
   const next = new Map(contentByScreen.get());

@@ -128,7 +128,10 @@ interface FocusPosition {
   charactersAfterCursor?: number;
 }
 
-/** Returns the focused element of the browser and its cursor; undefined if nothing has the focus. */
+/**
+ * Returns the browser's focused element and, for an input without selected text, how many characters follow the cursor.
+ * Undefined if nothing has the focus. Moves nothing.
+ */
 function currentFocus(): FocusPosition | undefined {
   const element = document.activeElement as HTMLInputElement | null;
   if (!element || element === document.body) return undefined;

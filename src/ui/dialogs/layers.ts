@@ -27,8 +27,9 @@ let lastId = 0;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Sets the open and the waiting layers. Opens waiting ones as long as no question is in front of them; in a browser
- * only when the user isn't typing, because a dialog takes the focus.
+ * Sets which dialogs are open and which wait, and opens those that needn't wait any more. While a question is in front,
+ * all wait except those with `opensOverQuestion`. In a browser all wait while the user is typing, because a dialog
+ * takes the focus; this is tried again by itself every 0.1 s.
  */
 function showLayers(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]): void {
   const shown = [...nextOpen];

@@ -4,8 +4,8 @@ import { enterTypedCode } from '@/ui/scanner/keyRouting';
 import { askUser } from './dialogs';
 
 /**
- * Makes the back key and the swipe call `onLeave`, which has to close the screen, after the input that is being edited
- * has reported its value. Returns the handler for the screen's own back button, which does the same.
+ * Makes the back key and the swipe call `onLeave`, after the input that is being edited has reported its value. Neither
+ * asks nor closes the screen: `onLeave` has to do both. Returns the same handler for the screen's own back button.
  */
 export function useLeaveScreen(onLeave: () => unknown): () => void {
   const leaveScreen = () =>
@@ -21,8 +21,8 @@ export function useLeaveScreen(onLeave: () => unknown): () => void {
 }
 
 /**
- * Asks the user whether to leave although what he typed isn't saved. Returns false if he stays, or if a save closes the
- * screen meanwhile. The caller closes the screen.
+ * Asks the user whether to leave although what he typed isn't saved. Asks each time: the caller checks before whether
+ * anything is unsaved, and closes the screen. Returns false if he stays, or if a save closes the screen meanwhile.
  */
 export const confirmDiscard = async (
   text = 'Yazdıklarınız kaydedilmedi. Çıkmak istiyor musunuz?',

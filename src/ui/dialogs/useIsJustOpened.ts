@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 const JUST_OPENED_MS = 300;
 
 /**
- * Returns true for 300 ms after `front` has changed. Taps are ignored then, because the second half of a double tap was
- * meant for what was there before.
+ * Returns true for 300 ms after `front` has changed, not when the component first appears. The caller ignores taps
+ * then, because the second half of a double tap was meant for what was there before.
  */
 export function useIsJustOpened(front: unknown): boolean {
   const [shownBefore, setShownBefore] = useState(front);

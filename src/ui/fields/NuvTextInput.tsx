@@ -188,8 +188,8 @@ export interface NuvNumberInputProps
 const MIN_CODE_DIGITS = 12;
 
 /**
- * Returns the code that was scanned into a number, or typed there with at least `minDigits` digits, and the text before
- * it. Undefined if there is none.
+ * Returns the code that was scanned into a number field, or typed there with at least `minDigits` digits, and the text
+ * before it, which may be the number. Undefined if there is none. Changes nothing in the field.
  */
 function findCode(
   typedKeys: TypedKeys,

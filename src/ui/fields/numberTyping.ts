@@ -78,8 +78,9 @@ function splitAtDecimalMark(raw: string, rules: NumberRules): [whole: string, pa
 }
 
 /**
- * Returns the text to which newly typed characters are added: mostly `typedText`. If its groups of digits are complete,
- * `text` without their points, so that 10.000 and a 0 become 100000.
+ * Returns the earlier text to which the newly typed characters (`added`) belong, without adding them. That is
+ * `typedText`, but `text` once its groups of digits are complete: after "10.000" another 0 continues "10000" and makes
+ * 100000.
  */
 function textToContinue({ text, typedText }: TypedNumber, added: string): string {
   const continuesShownText = /[.,]\d{3}[.,]\d{3}$/.test(typedText)
@@ -94,9 +95,9 @@ const IGNORED_CHARACTERS = /[\p{L}\s'’%₺$€£]/gu;
 const INVALID_CHARACTER = /(?!^)-|[^\d.,-]/;
 
 /**
- * Returns the typed number after the text of its field has become `newText`. The first comma or point is the decimal
- * mark; but a point groups the digits in "1.234,5", and in "10.000" where three decimals aren't possible. Invalid
- * characters stay in its text; `findNumberProblem` describes them.
+ * Returns what a number field shows after its text has become `newText`. The first comma or point is the decimal mark;
+ * but a point groups the digits in "1.234,5", and in "10.000" where three decimals aren't possible: 10000 is shown.
+ * Invalid characters stay; `findNumberProblem` describes them.
  */
 export function applyTyping(previous: TypedNumber, newText: string, rules: NumberRules): TypedNumber {
   const appended = newText.startsWith(previous.text) ? newText.slice(previous.text.length) : undefined;
@@ -120,7 +121,8 @@ export const formatForKeypad = (text: string): string =>
   text.replace(/^(-?)0+(?=\d)/, '$1').replace(/^(-?)(?=[.,]|$)/, '$10');
 
 /**
- * Returns a text for the user that says why the text of a number field is invalid. Undefined if it is valid or empty.
+ * Returns why the text of a number field is invalid, as a text for the user: a wrong character, above the limit, below
+ * the minimum, or too many decimals. Undefined if it is valid or empty. Shows nothing.
  */
 export function findNumberProblem(text: string, rules: NumberRules): string | undefined {
   const { decimals, limit, min, isMoney } = rules;

@@ -38,8 +38,8 @@ export function parseOptions(source: unknown): Option[] {
 }
 
 /**
- * Returns the options whose label has each word of the text; case and Turkish dots make no difference. All options if
- * the text is empty.
+ * Returns the options whose label contains all words of the text, in any order; parts of words count, case and Turkish
+ * dots make no difference. Returns all options for an empty text, [] if none fits.
  */
 export function filterOptions<O extends Option>(options: readonly O[], text: string): readonly O[] {
   const words = normalizeForSearch(text).split(/\s+/).filter(Boolean);

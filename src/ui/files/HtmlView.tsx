@@ -11,7 +11,10 @@ const SECURITY_POLICY = `<meta http-equiv="Content-Security-Policy" content="fra
 /** Tags with which a page leads to another one by itself. */
 const REFRESH_TAGS = /<meta[^>]*refresh[^>]*>/gi;
 
-/** Returns the page with readable letters and the security policy, and without refresh tags. */
+/**
+ * Returns the page's HTML, changed so that it is as wide as the screen and readable. It can no longer lead to another
+ * page by itself, load others into itself or send forms.
+ */
 const prepareForPhone = (html: string) =>
   html
     .replace(REFRESH_TAGS, '')

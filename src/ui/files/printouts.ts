@@ -41,7 +41,8 @@ const formatTimestamp = (at: Date) =>
 const withoutSpecialCharacters = (title: string) => title.replace(/\s/g, '').replace(/[\\/:*?"<>|]/g, '-');
 
 /**
- * Returns a file name such as "SatışFaturası7-3-2024_09-05-03.pdf". The time keeps it from replacing an earlier file.
+ * Returns a file name such as "SatışFaturası7-3-2024_09-05-03.pdf", from title and time. The time keeps it from
+ * replacing an earlier file. Creates no file.
  */
 export function createFileName(
   { title, kind }: Pick<Printout, 'title' | 'kind'>,
@@ -53,7 +54,7 @@ export function createFileName(
   return safeFileName(`${name}${formatTimestamp(at)}.${ENDING[kind]}`);
 }
 
-/** Returns a text report as a page for printing, one sheet for each of its pages. */
+/** Returns a text report as HTML for printing, one sheet for each of its pages. Prints nothing. */
 const pagesAsHtml = (text: string) =>
   `<html><body>${text
     .replace(/(?![\n\f])\p{Cc}/gu, '')

@@ -57,8 +57,8 @@ export function NuvMultiLookup(p: NuvMultiLookupProps) {
 }
 
 /**
- * Returns the rows with their codes and info fields. If only a row's key is known, fetches them; until then, and if it
- * isn't found, the row stays as it is.
+ * Returns the rows with their codes and info fields. Fetches these by itself for rows of which only the key is known;
+ * until then, and if a row isn't found, it is returned as it is.
  */
 function useCompleteRecords(p: NuvMultiLookupProps, rows: Row[]): Row[] {
   const [found, setFound] = useState<Record<string, Row>>({});

@@ -65,8 +65,9 @@ interface ListSource {
 }
 
 /**
- * Loads a list's definition and returns the server method by which it reads its rows, and its filters for typed codes.
- * The method is "" if this build has no such list. Undefined if the definition can't be loaded, or not in time.
+ * Loads a list's definition, not its rows. Returns the server method that reads the rows, and the list's filters for
+ * typed codes. The method is "" if this build has no such list. Undefined, without a message, if the definition can't
+ * be loaded within 20 seconds.
  */
 export const loadListSource = (targetscreenid: string): Promise<ListSource | undefined> =>
   new Promise(resolve => {
@@ -145,8 +146,8 @@ export const findCachedRow = (target: LookupTarget, key: Key): Row | undefined =
   rowCache.get(cacheKeyOf(target, key));
 
 /**
- * Fetches the row with this key from the target's list, also if it was fetched before, and keeps it in memory for
- * `findCachedRow`. Undefined if there is none, or no answer.
+ * Fetches the row with this key from the target's list, even if it was fetched before, and keeps it in memory for
+ * `findCachedRow`. Undefined if there is none, or without an answer, of which the user has been told.
  */
 export async function fetchByKey(target: LookupTarget, key: Key): Promise<Row | undefined> {
   const name = cacheKeyOf(target, key);
@@ -169,8 +170,8 @@ const runningLookups = new Map<Promise<unknown>, number>();
 export const runningLookupCount = new Observable(0);
 
 /**
- * Makes saves wait for this lookup until it ends, and returns the same promise at once. What the user does after
- * `since` waits for it, too; with Infinity only saves do.
+ * Makes saves wait for this lookup until it ends, successful or not. Returns the same promise at once. What the user
+ * does after `since`, by default now, waits for it, too; with Infinity only saves do.
  */
 export function trackLookup<T>(lookup: Promise<T>, since = nextTimestamp()): Promise<T> {
   const count = () => runningLookupCount.set(runningLookups.size);

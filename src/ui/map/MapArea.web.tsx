@@ -19,7 +19,7 @@ export function MapArea(props: MapAreaProps) {
   return maps ? <ServiceMap {...props} maps={maps} /> : <GridMap {...props} />;
 }
 
-/** Returns a region's edges, as the map service takes them. */
+/** Returns a region's edges in degrees, as the map service takes them: latitudes only up to 85, where the map ends. */
 const boundsOf = ({ latitude, longitude, latitudeDelta, longitudeDelta }: Region) => ({
   north: Math.min(85, latitude + latitudeDelta / 2),
   south: Math.max(-85, latitude - latitudeDelta / 2),

@@ -61,7 +61,9 @@ const wholeDegrees = (degrees: Degrees) => Math.trunc(Number(degrees));
 export const hasCoordinates = (at?: { latitude: Degrees; longitude: Degrees }): boolean =>
   !!at && !!wholeDegrees(at.latitude) && !!wholeDegrees(at.longitude);
 
-/** Returns the state with this point chosen and marked. The map doesn't move. */
+/**
+ * Returns the state with this point chosen and marked, in place of an earlier one. The map still shows the same region.
+ */
 const withMarker = (
   state: MapState,
   { latitude, longitude }: Point,
@@ -74,7 +76,10 @@ const withMarker = (
   marker: { latitude, longitude, title: 'Adres', description },
 });
 
-/** Returns the state of a map that opens at these coordinates, or with the whole country if there are none. */
+/**
+ * Returns the state of a map that opens at these coordinates, already chosen and marked, with the streets around.
+ * Without coordinates, the whole country with nothing chosen.
+ */
 export function createMapState(coords?: { latitude: Degrees; longitude: Degrees }): MapState {
   const state: MapState = { isChosen: false, region: WHOLE_COUNTRY };
   if (!hasCoordinates(coords)) return state;

@@ -6,8 +6,8 @@ import { cities } from './cities';
 const COORDINATES = /^\s*(-?\d{1,2}(?:[.,]\d+)?)\s*[,;\s]\s*(-?\d{1,3}(?:[.,]\d+)?)\s*$/;
 
 /**
- * Returns the place that typed coordinates mean, such as "41.0082, 28.9784", also with decimal commas. Undefined if
- * they aren't coordinates, or not on the map.
+ * Returns the place that typed coordinates mean, latitude first: "41.0082, 28.9784", also with decimal commas.
+ * Undefined if the text is anything else, or the place is outside the map. Asks no server.
  */
 export function parseCoordinates(text: string): PlaceSuggestion | undefined {
   const found = COORDINATES.exec(text);
@@ -21,8 +21,9 @@ export function parseCoordinates(text: string): PlaceSuggestion | undefined {
 }
 
 /**
- * Returns places for a typed text: typed coordinates, or what the search service finds. If it finds nothing or doesn't
- * answer, the larger cities that begin with the text; [] if there are none either.
+ * Returns places for a typed text: typed coordinates, or what the search service finds. If that finds nothing or
+ * doesn't answer, of which the user isn't told, the larger cities that begin with the text; [] if there are none
+ * either.
  */
 export async function fetchSuggestions(text: string): Promise<PlaceSuggestion[]> {
   const typed = parseCoordinates(text);

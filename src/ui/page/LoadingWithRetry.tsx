@@ -8,8 +8,9 @@ import { NuvSpinnerWithoutModal } from './NuvSpinner';
 const LONG_WAIT_MS = 5000;
 
 /**
- * Returns true once the user has been waiting for 5 seconds times `tries`: offer him another try then. `isWaiting` may
- * be a number instead of true: each new number begins a new wait.
+ * Returns true once a wait has lasted 5 seconds times `tries`; false before, and again when the wait is over. Shows
+ * nothing: the caller then offers another try. `isWaiting` may be a number instead of true: each new one begins a new
+ * wait.
  */
 export function useLongWait(isWaiting: boolean | number = true, tries = 1): boolean {
   const [long, setLong] = useState(false);
@@ -23,8 +24,9 @@ export function useLongWait(isWaiting: boolean | number = true, tries = 1): bool
 }
 
 /**
- * Returns whether the wait is long, and a function that calls `onRetry`. Each try gets 5 seconds more than the one
- * before, because on a slow connection the answer may be near.
+ * Returns whether the user has waited too long, and a function for the retry button, which calls `onRetry`. Never tries
+ * again by itself. Each try gets 5 seconds more than the one before, because on a slow connection the answer may be
+ * near.
  */
 export function useRetry(
   isWaiting: boolean | number,

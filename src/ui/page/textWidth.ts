@@ -1,6 +1,9 @@
 import { PixelRatio } from 'react-native';
 
-/** Returns about how wide a text is on one line, in the letter size that the user has chosen. */
+/**
+ * Returns about how wide a text is on one line, in the pixels of styles. Includes the letter size that the user has
+ * chosen on his device.
+ */
 export function estimateTextWidth(text: string, fontSize: number, isBold = false): number {
   let ems = 0;
   for (const letter of text.trim()) {

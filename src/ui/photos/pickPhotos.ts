@@ -26,7 +26,7 @@ const FAILURE_TEXTS = {
 
 /**
  * Lets the user choose images from the library, or take one with the camera. Returns them as the device gives them, not
- * yet shrunk. [] if he chooses none, or after telling him that it failed.
+ * yet shrunk, and sends nothing. [] if he chooses none, or after telling him that it failed.
  */
 export async function pickPhotos(source: PhotoSource, { multiple = true } = {}): Promise<PickedImage[]> {
   try {

@@ -8,7 +8,10 @@ export interface Touch {
   spread: number;
 }
 
-/** Returns where the finger is, or the middle between two fingers and their distance. */
+/**
+ * Returns where the finger is on the screen, with 0 as `spread`. With two fingers, the point in the middle between
+ * them, and their distance as `spread`. All in pixels.
+ */
 export function touchIn({ nativeEvent }: GestureResponderEvent): Touch {
   const [a = nativeEvent, b] = nativeEvent.touches ?? [];
   if (!b) return { x: a.pageX, y: a.pageY, spread: 0 };

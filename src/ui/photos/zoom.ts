@@ -25,7 +25,10 @@ export function limitZoom(zoom: Zoom, { width, height }: Size): Zoom {
   };
 }
 
-/** Returns the zoom after enlarging by a factor. What is under the point, counted from the middle, stays there. */
+/**
+ * Returns the zoom after enlarging by a factor, between 1 and 6 times in all. What is under the point, counted from the
+ * middle, stays there unless the frame would no longer be filled.
+ */
 export function zoomAround(zoom: Zoom, factor: number, point: { x: number; y: number }, size: Size): Zoom {
   const scale = Math.max(1, Math.min(MAX_SCALE, zoom.scale * factor));
   const appliedFactor = scale / zoom.scale;

@@ -26,8 +26,9 @@ const handleCode = async (code: string, onCode: CodeHandler): Promise<void> => {
 let isCameraFree = true;
 
 /**
- * Plays a sound, gives a code from the camera to `onCode` and waits for it. Calls during that time, and for `quietMs`
- * after it, are ignored, whatever their code: a camera sees the same one many times.
+ * Plays a sound, gives a code from the camera to `onCode` and waits for it. During that time, and for `quietMs` after
+ * it, all codes from cameras are ignored, because a camera sees the same one many times. If `onCode` rejects, so does
+ * this, and the next code counts at once.
  */
 export async function handleCameraCode(code: string, onCode: CodeHandler, quietMs: number): Promise<void> {
   if (!isCameraFree) return;

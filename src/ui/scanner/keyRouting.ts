@@ -77,7 +77,7 @@ class EarlyInput implements KeyListener {
   }
   /**
    * Holds a scanned code until the screen has a code field, and opens the page with that field if the screen has
-   * registered one. If none comes within five seconds, the user is told.
+   * registered one. If no field comes within five seconds, the code is dropped, and the user is told.
    */
   onScanned(code: string, typedBefore: string): void {
     this.onTyping();
@@ -128,8 +128,9 @@ export const takeEarlyCodes = (screen: string | undefined): readonly string[] =>
 const codePageOpeners = new Map<string | undefined, () => void>();
 
 /**
- * Registers how a screen opens its page with the code field: a code that is scanned while there is no such field calls
- * `openCodePage`, and the field gets it. Also for codes scanned just before. Returns a function that ends this.
+ * Registers `openCodePage`, which shows the page of a screen that has the code field. It is called by itself when a
+ * code is scanned while that field isn't there, also for codes scanned just before; the field then gets the code.
+ * Returns a function that ends this.
  */
 export function registerCodePage(screen: string | undefined, openCodePage: () => void): () => void {
   codePageOpeners.set(screen, openCodePage);
@@ -158,8 +159,8 @@ export function openCodePageWith(screen: string | undefined, code: string): bool
 // ---- the keys -------------------------------------------------------------------------------------
 
 /**
- * Lets a target receive codes while its screen is in front, until the returned function is called. It also gets at once
- * what was typed for its screen before.
+ * Makes what is scanned go to this target while its screen is in front, until the returned function is called. Of
+ * several targets the newest gets it. Codes that were scanned on that screen before there was a target come at once.
  */
 export function addCodeTarget(target: CodeTarget): () => void {
   codeTargets.push(target);

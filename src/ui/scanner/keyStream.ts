@@ -73,8 +73,8 @@ export class TypedKeys {
     this.scannedCode !== '' && at - this.lastKeyAt <= MAX_SCAN_PAUSE_MS && !this.hasSingleKeyAfterPause;
 
   /**
-   * Adds a key, or a text that was inserted at once. `isHeld`: the key is held down, and repeats itself as fast as a
-   * scanner types.
+   * Adds a key pressed at this time, or a text that was inserted at once, to the end of the text. Tells no listener.
+   * `isHeld`: the key is held down, and repeats itself as fast as a scanner types.
    */
   addText(more: string, time: number, isHeld = false): void {
     if (!isHeld && this.isAfterPause(time) && this.continuesScan(time)) {
@@ -97,7 +97,7 @@ export class TypedKeys {
     this.shownText = this.text;
   }
 
-  /** Replaces the whole text by one that doesn't come from a scanner. */
+  /** Replaces the whole text by one that doesn't come from a scanner. Tells no listener. */
   replaceText(text: string): void {
     this.text = text;
     this.runStart = text.length;
@@ -189,8 +189,8 @@ export class TypedKeys {
     return isScanned ? this.text.slice(this.codeStart).trim() : '';
   }
   /**
-   * Returns the scanned code in an ordinary field at the time of the return key. "" also for what may have been pasted
-   * or typed by a held key.
+   * Returns the code that a scanner has typed into an ordinary field, asked at the time of the return key. Returns ""
+   * if there is none, or if it can also have been pasted or typed by a held key.
    */
   surelyScannedCode(time: number): string {
     const { scannedCode } = this;
@@ -324,7 +324,10 @@ export class KeyStream {
     if (keys.text) this.reportTyping();
   }
 
-  /** Finishes a scanned code if the next key, pressed at this time, no longer belongs to it. */
+  /**
+   * Reports a scanned code to the listener if a key pressed at this time comes too late to belong to it. If a hand has
+   * typed a single key since the scan, that begins the next text. Does nothing if no code was scanned.
+   */
   private finishScanAfterPause(at: number): void {
     if (!this.isScanned || !this.keys.isAfterPause(at) || this.keys.continuesScan(at)) return;
     const typedKey = this.keys.takeKeyAfterScan(at);

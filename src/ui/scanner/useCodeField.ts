@@ -7,7 +7,10 @@ import { type KeyListener, KeyStream } from './keyStream';
 
 type Focusable = RefObject<Pick<TextHandle, 'focus'> | null>;
 
-/** Gives the field the focus whenever its screen comes to the front. Returns whether it is in front. */
+/**
+ * Gives the field the focus whenever its screen comes to the front, also when it opens. Returns whether that screen is
+ * in front now.
+ */
 export function useFocusInFront(field: Focusable): boolean {
   const isFront = useFrontScreenId() === useContext(ScreenIdContext);
   // In the layout phase, so that it is done before the next key.
@@ -31,9 +34,9 @@ export function useCodeField(field: Focusable, listener: KeyListener, keys: KeyS
 }
 
 /**
- * Makes an ordinary text field take scanned codes while `isActive`. It gets the keys by itself; `onCode` only gets
- * codes that were scanned before the field was there or while a dialog was open, and `onUnfinishedCode` the first part
- * of one.
+ * While `isActive`, makes codes scanned on the screen go into this ordinary text field, which gets the focus for that.
+ * `onCode` only gets codes that were scanned before the field was there or while a dialog was open, and
+ * `onUnfinishedCode` the first part of a code whose rest goes into the field.
  */
 export function useCodesForOrdinaryField(
   field: Focusable,

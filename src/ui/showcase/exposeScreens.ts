@@ -1,3 +1,4 @@
+// Import nothing here that browsers lack: all of react-native would be loaded before the login.
 import { navigation } from '@/core/navigation';
 import { loadDefinition, registeredNames, waitForAllScreens } from '@/core/screenRegistry';
 
@@ -8,9 +9,8 @@ export async function openScreen(name: string, props?: object): Promise<void> {
 }
 
 /**
- * Puts functions into the global scope with which the console and tests open any screen by name. Does nothing in a
- * release. Import nothing here that browsers lack: all of react-native would be
- * loaded before the login.
+ * Lets the console and tests open any screen by name, such as `openScreen('Scf2361')`, by putting functions into the
+ * global scope. Does nothing in a release.
  */
 export function exposeScreens(): void {
   if (!process.env.EXPO_PUBLIC_TEST_TOOLS) return;
