@@ -207,9 +207,9 @@ export class Board {
   }
 
   /**
-   * Moves the order of `tableToMove` to this table, without asking. Ends the moving at once, so that the next tap opens
-   * a table again. If one of the tables can't be read or has another order by now, tells the waiter and moves nothing.
-   * Resolves, also after a failure, when he was told the outcome.
+   * Moves the order of `tableToMove` to this table, without asking; if it has one, the two bills become one. If one of
+   * the tables can't be read or has another order than on the board, tells the waiter and moves nothing. Resolves, also
+   * after a failure, when he was told the outcome.
    */
   moveTableTo(to: Table): Promise<void> {
     const from = this.tableToMove.get()!;

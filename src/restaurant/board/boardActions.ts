@@ -79,8 +79,8 @@ function openTableScreen(board: Board, table: Table): void {
 }
 
 /**
- * Reads the table again, asks the waiter, and moves the order there that he is moving (`board.tableToMove`). If the
- * table has an order, the question warns him that the two bills become one. After a no, or if the table can't be read,
+ * Asks the waiter whether to move the order of `board.tableToMove` to this table, and moves it. Reads the table before:
+ * if it has an order, the question warns him that the two bills become one. After a no, or if the table can't be read,
  * which he is told, he can tap another one. A tap on the order's own table ends the moving.
  */
 export async function confirmAndMoveTable(board: Board, target: Table): Promise<void> {

@@ -127,8 +127,8 @@ export class Deliveries {
 
   /**
    * Fetches the orders of the shown tab and shows them. `sought`: only those whose number or customer contains this
-   * text, spelled just so. Without an answer the old ones stay, marked as old, and the courier was told unless
-   * `silent`. If it is called again meanwhile, only the last call counts.
+   * text; upper and lower case count. Without an answer the old ones stay, marked as old, and the courier was told
+   * unless `silent`. If it is called again meanwhile, only the last call counts.
    */
   async refresh(sought = '', silent = false): Promise<void> {
     const mine = ++this.refreshCount;

@@ -29,6 +29,8 @@ import {
   withCampaign,
 } from './orderLine';
 
+export const NO_EXCHANGE_RATE = 'Döviz kuru sıfır olamaz. Kontrol Ediniz!';
+
 /** What an order is for: a table, a guest at the counter, or an account that nobody pays for. */
 export interface OrderPlace {
   restaurantData: RestaurantData;
@@ -248,7 +250,7 @@ export abstract class OrderEntry {
     const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? mainCurrencyKey();
     const rate = currencyRate(currencies, currency);
     if (!toBigOrZero(rate).gt(0) && !isYes(table?.order?.[`hesapalindi${chosen.person}`])) {
-      this.app.showMessage('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
+      this.app.showMessage(NO_EXCHANGE_RATE, 'Error');
       return undefined;
     }
     const line = createOrderLine(dish, {

@@ -300,7 +300,13 @@ test('what is refused before it is sent', async () => {
   await billed.order.send();
   expect(billed.io.messages).toEqual(['Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: 2)']);
 
-  expect([...empty.sent, ...billed.sent]).toEqual([]);
+  // It would be sold for 0.
+  const withoutRate = take({ opening: { table: testTable({ _key: 77, hesapalindi1: 'E' }) } });
+  await withoutRate.order.addDish(dish('Viski', 12, { _key_sis_doviz_bilgi: [99] }));
+  await withoutRate.order.send();
+  expect(withoutRate.io.messages).toEqual(['Döviz kuru sıfır olamaz. Kontrol Ediniz!']);
+
+  expect([...empty.sent, ...billed.sent, ...withoutRate.sent]).toEqual([]);
 });
 
 test('a bill that was taken is taken back for one more tea, by whoever may', async () => {

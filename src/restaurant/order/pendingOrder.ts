@@ -21,7 +21,14 @@ import { restaurantCalls } from '@/restaurant/shared/restaurantCalls';
 import type { RestaurantData } from '@/restaurant/shared/restaurantData';
 import type { CoverCharge, Row, Table, TableInfo } from '@/restaurant/shared/types';
 import { pickOwnSales } from './findSentSale';
-import { type Choices, type DishQuestions, initialChoices, OrderEntry, type OrderPlace } from './orderEntry';
+import {
+  type Choices,
+  type DishQuestions,
+  initialChoices,
+  NO_EXCHANGE_RATE,
+  OrderEntry,
+  type OrderPlace,
+} from './orderEntry';
 import { linesToSend, type OrderLine, withAmounts } from './orderLine';
 import { OrderRequests, type SentOrder } from './orderRequests';
 
@@ -241,15 +248,17 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Returns why these lines can't be sent, as a text to show: there are none, it isn't chosen which account they are
-   * for that nobody pays for, or a bill was printed that the user may not cancel. Undefined if they can. Shows and asks
-   * nothing.
+   * Returns why these lines can't be sent, as a text to show: there are none, no account is chosen for an order that
+   * nobody pays for, a bill was printed that the user may not cancel, or a currency has no exchange rate. Undefined if
+   * they can. Shows and asks nothing.
    */
   private refusal(lines: readonly OrderLine[]): string | undefined {
     if (!lines.length) return 'rst00023';
     if (this.place.kind === 'unpayable' && !hasKey(this.choices.get().unpayable)) return 'Ödenmez Seçilmeli!';
     const [billed] = this.printedBills;
-    return billed && !this.mayCancelBills ? billPrintedText(billed) : undefined;
+    if (billed && !this.mayCancelBills) return billPrintedText(billed);
+    // A dish for a person whose bill was printed is entered without a rate, too: the guest would get it for 0.
+    return lines.every(line => toBigOrZero(line.dovizkuru).gt(0)) ? undefined : NO_EXCHANGE_RATE;
   }
 
   /**
@@ -389,7 +398,7 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Looks for a request on the server; without `matches` it isn't there, undefined if that can't be found out now.
+   * Looks for a request on the server. `matches` is empty if it isn't there; undefined if that can't be found out now.
    * `isStored`: it is there, and the question is whether it is there twice; only the first such look gets an answer, so
    * that the waiter is warned once.
    */

@@ -167,9 +167,9 @@ export const withoutPayments = (bill: Bill): Bill =>
   );
 
 /**
- * Returns the bill with the same payments for another total (`due`). `rate`: the account's own discount in percent; it
- * follows the total if nobody has changed it. Cash that is too much now becomes change. `ordered`: the total before
- * advance payments.
+ * Returns the bill with the same payments for another total (`due`). Cash that is too much now becomes change; other
+ * payments that are too much make `remaining` negative. `rate`: the account's own discount in percent; it follows the
+ * total if nobody has changed it. `ordered`: the total before advance payments.
  */
 export function withNewTotal(bill: Bill, due: unknown, rate: unknown = 0, ordered = due): Bill {
   const sums = { due: withTwoDecimals(due), ordered: withTwoDecimals(ordered), isAdvance: bill.isAdvance };

@@ -554,8 +554,8 @@ export class BillPayment {
 
   /**
    * Checks the bill, has the terminal take its money if it is used, and returns what the device stores of the payment;
-   * doesn't send it. Asks before charging a hotel guest who has checked out, and if the terminal has taken money that
-   * isn't used. Undefined after a no, or if it can't be stored now; the waiter was told.
+   * doesn't send it. Asks before charging a hotel guest who has checked out, and if the terminal has taken money for
+   * this bill but isn't used now. Undefined after a no, or if it can't be stored now; the waiter was told.
    */
   private async prepareRequest(): Promise<Omit<SentPayment, 'at'> | undefined> {
     const { restaurantData, advance } = this.screenParams;
