@@ -53,10 +53,9 @@ export async function describeScreens(names: string[]): Promise<Record<string, S
       const kind = def?.method ? 'list' : def?.template ? 'form' : line ? 'line' : 'other';
       const read = def?.api?.read ?? def?.api;
       const api = typeof read === 'string' ? read.replace(/_getir$/, '') : undefined;
-      const tabs = ((def?.method ? [] : (def ?? line)?.tabs) ?? []).map(({ linesField, lineForm }: any) => ({
-        tag: linesField,
-        form: lineForm,
-      }));
+      const tabs: ScreenInfo['tabs'] = ((def?.method ? [] : (def ?? line)?.tabs) ?? []).map(
+        ({ linesField, lineForm }: any) => ({ linesField, lineForm }),
+      );
       return [name, { kind, api, template: def?.template?.[0], tabs }];
     }),
   );

@@ -81,7 +81,6 @@ export function createPhoneUser(phone: Phone) {
   let keyboard = 0;
 
   return {
-    all: shownViews,
     /** Opens a keyboard of this height. 0 closes it. */
     setKeyboard(height: number): void {
       keyboard = height;
