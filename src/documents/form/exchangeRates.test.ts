@@ -173,3 +173,26 @@ test.each([
     expect(told).toHaveLength(answer === 'never asked' ? 0 : 1);
   },
 );
+
+test('the user is told if the document can’t have the rate that was agreed', async () => {
+  const { context, told } = await createTestContext(
+    { parameters: { sifType: 'FAT', sifTur: '3' } },
+    { _key_sis_doviz: DOLLAR, dovizkuru: '39.5', m_kalemler: [old] },
+    {
+      answers: {
+        tsifm_degistir: ({ veri_key }) =>
+          veri_key === 'dovizkuru'
+            ? { code: 202, errors: ['Kur değiştirilemez.'] }
+            : {
+                result:
+                  veri_key === '_key_sis_doviz'
+                    ? { _key_sis_doviz: DOLLAR, dovizkuru: '41' }
+                    : { _key_sis_doviz: LIRA, dovizkuru: '1' },
+              },
+      },
+      says: { 'Döviz Değişikliği!': 'Kalsın' },
+    },
+  );
+  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 });
+  expect(told).toContain('Kur değiştirilemez.');
+});

@@ -7,7 +7,7 @@ import { decimalsFor } from '@/core/parameters';
 import type { AnyDocumentHeader } from '@/core/records/documents';
 import type { DayRates } from '@/core/records/system';
 import { translate } from '@/core/translate';
-import { rowsOf } from '@/core/webservice';
+import { type CallOutcome, rowsOf } from '@/core/webservice';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import { isSameValue } from '@/framework/sending/compare';
 import { callWithRetry, confirm, showRefusal } from '@/framework/session/editContext';
@@ -47,6 +47,10 @@ async function confirmNewRates(
   const question = translate._('Döviz kurları yeni tarihe göre güncellensin mi?');
   return confirm(app, TITLE, [question, ...new Set(descriptions)].join('\n'));
 }
+
+/** Sends an exchange rate and shows a refusal: the user expects the amounts that were agreed on. */
+const sendRate = async (context: DocumentContext, send: () => Promise<CallOutcome<any>>): Promise<void> =>
+  showRefusal(context.app, await callWithRetry(context, send));
 
 /** Exchange rates by line. The document's own rate has `undefined` as its key. */
 type RatesByLine = ReadonlyMap<LineId | undefined, unknown>;
@@ -160,22 +164,22 @@ export async function askWhichDocumentRate(context: DocumentContext, before: Rat
         isInCurrency(id) && hasForeignRate({ dovizkuru: was }) && !isSameNumber(currentRateOf(id), was),
     ) ?? [];
   if (rate && !(await confirmNewRates(context, [[currency, rate, dovizkuru]])))
-    await callWithRetry(context, () => session.changeHeader('dovizkuru', rate));
+    await sendRate(context, () => session.changeHeader('dovizkuru', rate));
 }
 
 /**
  * Sends these exchange rates for the document and its lines, as far as they differ from the present ones. Doesn't ask
- * whether to; refusals aren't shown.
+ * whether to; shows refusals.
  */
 async function applyRates(context: DocumentContext, rates: RatesByLine): Promise<void> {
   const { session } = context;
   const documentRate = rates.get(undefined);
   if (documentRate && !isSameNumber(session.document!.dovizkuru, documentRate))
-    await callWithRetry(context, () => session.changeHeader('dovizkuru', documentRate));
+    await sendRate(context, () => session.changeHeader('dovizkuru', documentRate));
   for (const [id, rate] of rates) {
     const line = id === undefined ? undefined : session.findLine(id);
     if (line && !isSameNumber(line.dovizkuru, rate))
-      await callWithRetry(context, () => session.changeLine(id!, 'dovizkuru', rate));
+      await sendRate(context, () => session.changeLine(id!, 'dovizkuru', rate));
   }
 }
 
@@ -233,7 +237,7 @@ export async function convertToReturnRate(
       !mayChangeExchangeRate(setup) ||
       (await app.askUser(TITLE, text, [then, now], 'WarningMulti')) !== now
     )
-      await callWithRetry(context, () => session.changeHeader('dovizkuru', soldRate));
+      await sendRate(context, () => session.changeHeader('dovizkuru', soldRate));
   }
   const rate = toBigOrZero(session.document!.dovizkuru);
   for (const [at, line] of lines.entries()) {
