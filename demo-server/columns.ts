@@ -327,7 +327,7 @@ function kindFromName(name: string): string {
 }
 
 /** Returns value and text of each choice in a kind such as "A=Açık|K=Kapalı"; [] for other kinds. */
-export const parseChoices = (kind: string): [letter: string, word: string][] =>
+export const parseChoices = (kind: string): [value: string, text: string][] =>
   kind.includes('=')
     ? kind.split('|').map(choice => {
         const at = choice.indexOf('=');

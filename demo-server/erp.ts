@@ -32,6 +32,7 @@ const withoutSecrets = (sent: any) =>
     ? Object.fromEntries(Object.entries(sent).map(([k, v]) => [k, SECRETS.includes(k) && v ? '••••' : v]))
     : sent;
 
+/** Registers what the areas add, once for all ERPs, and joins them to one server. */
 function prepareAreas() {
   const areas = areasInOrder();
   for (const area of areas) {

@@ -86,6 +86,7 @@ const contains = (cell: unknown, value: unknown) =>
   typeof cell === 'string' && datePattern.test(cell)
     ? cell.startsWith(normalizeDate(value))
     : lowerCase(cell).includes(lowerCase(value));
+/** Returns the values that a list such as "1,2" names, and the text itself, as a name can contain a comma. */
 const valuesIn = (value: unknown): unknown[] =>
   Array.isArray(value)
     ? value
@@ -151,6 +152,7 @@ function isConditionMet(cell: unknown, operator: string, value: unknown): boolea
 
 const columnName = (field: unknown) => String(field).replace(/^filtre\./, '');
 
+/** Returns the conditions of `filters`. Entries without a field or value restrict nothing. */
 function conditionsOfFilters(filters: unknown, readCell: ReadCell): Condition[] {
   if (Array.isArray(filters)) return filters.flatMap(entry => conditionsOfFilters(entry, readCell));
   if (!filters || typeof filters !== 'object') return [];

@@ -10,6 +10,7 @@ import { kinds, type StoredKind, stockDirection, subKindOf } from './kinds.ts';
 
 export const isNotCancelled = (doc: Row) => doc.iptal !== 'X';
 
+/** Returns the columns that all bookings of a document have. */
 const sharedColumns = (doc: Row, kind: StoredKind): Row => ({
   turu: doc.turu,
   turuack: subKindOf(kind, doc.turu)?.name ?? kind.title,

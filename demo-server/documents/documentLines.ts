@@ -286,7 +286,10 @@ export function changeLineDetail(args: Row, ctx: CallContext): Reply {
   return { result: lineForReply(session, line, ctx) };
 }
 
-/** Answers `tsifm_alt_islem`: the same for a footer item. 'push_line' without an index adds a new one. */
+/**
+ * Answers `tsifm_alt_islem`: begins, ends or takes back the editing of a footer item, or deletes it. 'push_line'
+ * without an index adds a new one.
+ */
 export function handleFooterAction(args: Row, ctx: CallContext): Reply {
   const session = findSession(args, ctx);
   const { doc } = session;

@@ -17,6 +17,9 @@ import { recordReport } from '../reports/standardReports.ts';
 import { isNotCancelled } from './bookings.ts';
 import { kinds, type StoredKind, subKindOf } from './kinds.ts';
 
+/**
+ * Creates the report that prints one document of a kind. `list`: where the user chooses it; `more`: further parameters.
+ */
 const documentReport = (
   kind: StoredKind,
   list: string,

@@ -143,6 +143,7 @@ export function assignNumbers({ doc, kind, turu, stored }: Session, ctx: CallCon
   return warnings;
 }
 
+/** Removes these lines from the dispatch notes that have them. */
 function removeDispatchLines(keys: bigint[], { db }: CallContext) {
   for (const doc of db.table('scf_irsaliye')) {
     const left = doc.m_kalemler.filter((line: Row) => !keys.includes(line._key));

@@ -1,4 +1,4 @@
-/** Reports that say what a list says: its rows, or one of them with its columns below each other. */
+/** Creates reports from lists: all of their rows, or one of them with its columns below each other. */
 
 import { columnInfoOf, lookupInfoOf } from '../columns.ts';
 import type { CallContext, Report, Row } from '../core.ts';
@@ -32,7 +32,10 @@ function rowsOf(list: string, ctx: CallContext, params: Row = {}): Row[] {
 
 const chosen = (param: Row, ctx: CallContext) => wanted(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');
 
-/** One record; `name` is the column that names it. */
+/**
+ * Creates a report about one record that the user chooses in `list`, with these columns below each other. `name`: the
+ * column that names the record.
+ */
 export const recordReport = (title: string, list: string, name: string, columns: string): Report => ({
   title,
   parameterFields: () => [record(title, list, name)],
@@ -53,19 +56,21 @@ export const recordReport = (title: string, list: string, name: string, columns:
 });
 
 interface Choice {
-  /** Those of one record: the list it is chosen from, the column that names it there, and the rows' reference to it.
-   * Without a reference the list's method looks for them. */
+  /**
+   * Only rows of one record, which the user chooses: its list, the column that names it there, and the rows' link to
+   * it. Without a link the list's own method looks for them.
+   */
   of?: [list: string, name: string, reference?: string];
-  /** Those of a period, by this column. */
+  /** Only rows of the chosen period; this column has their day. */
   by?: string;
-  /** Those of one day, today at first. */
+  /** Only rows that fit the chosen day, which is today at first. */
   on?: (row: Row, day: string) => boolean;
   where?: (row: Row) => boolean;
   /** Columns that the list itself doesn't have. */
   more?: (row: Row, ctx: CallContext) => Row;
 }
 
-/** Rows of a list with the sums of their amounts. */
+/** Creates a report with the rows of a list and the sums of their amounts. The options choose which rows. */
 export const listReport = (
   title: string,
   list: string,
