@@ -23,8 +23,9 @@ import { fetchWarehousesWithShelves } from './warehousesWithShelves';
 const NO_CONNECTION = 'Sunucuya erişilemiyor!';
 
 /**
- * Fetches how much of a product lies on each shelf, for the list's rows to show. Returns the request that lists only
- * these shelves. If the quantities can't be read, the shelves are listed without them.
+ * Fetches how much of a product lies on each shelf, for the list's rows to show. Returns the request with which the
+ * caller then lists only the shelves that have the product. If the quantities can't be read, the user is told, and the
+ * shelves are listed without them.
  */
 async function searchByProduct(
   product: Pick<Product, '_key' | 'aciklama'>,
@@ -46,10 +47,10 @@ async function searchByProduct(
 }
 
 /**
- * Returns the request for what a scanned code stands for: one shelf, or the shelves that a product, serial or lot lies
- * on. Returns a text to show if nothing has this code, or the server doesn't answer. For a shelf also opens the list of
- * its products, unless the user is picking a shelf. `codeType`: what the user says it is, such as "Barkod" or "Lot". A
- * shelf's code is found with any.
+ * Returns the request with which the list shows what a scanned code stands for: one shelf, or the shelves that a
+ * product, serial or lot lies on. Returns a text to show if nothing has this code, or without an answer. For a shelf
+ * also opens the list of its products, unless the user is picking a shelf. `codeType`: "Barkod", "Stok Kodu", "Seri" or
+ * "Lot"; a shelf's code is found with any.
  */
 async function interpretCode(
   code: string,

@@ -112,7 +112,8 @@ export function DocumentsTab({ open, isStarting }: { open: OpenShelfSlip; isStar
 }
 
 /**
- * Opens the list of documents that fit the slip, and adds the one that the user picks. Tells him if it can't be added.
+ * Opens the list of documents that fit the slip, and adds the one that the user picks to the slip on the screen;
+ * nothing is stored yet. Tells him if it can't be added, such as because another slip has it.
  */
 async function pickDocument(open: OpenShelfSlip): Promise<void> {
   const header = open.header.get();

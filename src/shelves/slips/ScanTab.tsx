@@ -333,7 +333,10 @@ function ShelfField(p: {
   );
 }
 
-/** Opens the list of the documents' lines. The one that the user picks becomes the pending movement. */
+/**
+ * Opens the list of the documents' lines and waits. The one that the user picks becomes the pending movement; nothing
+ * changes if he leaves the list. Sends nothing.
+ */
 async function pickLine(recorder: MovementRecorder, lineOrder: ObservableLineOrder): Promise<void> {
   const row = await navigation.openScreen<ShelfSlipDocumentLine>('Scf7101Kalemler', {
     isLookup: true,
@@ -348,8 +351,8 @@ async function pickLine(recorder: MovementRecorder, lineOrder: ObservableLineOrd
 }
 
 /**
- * Opens the list of shelves that the pending product lies on, and chooses the one that the user picks. Tells him if no
- * product is pending.
+ * Opens the list of shelves that the pending product lies on, and chooses the one that the user picks; sends nothing.
+ * Tells him if no product is pending. If he leaves the list, the chosen shelf stays.
  */
 async function pickShelf(recorder: MovementRecorder): Promise<void> {
   const line = recorder.pendingMovement.get()?.line;
@@ -372,7 +375,7 @@ async function pickShelf(recorder: MovementRecorder): Promise<void> {
 
 /**
  * Finds out whether the movement that got no answer is on the slip. If the server can't tell, shows the user what the
- * slip has and asks him. Adds it again only if he says so.
+ * slip has and asks him. Adds it again only if he says so; if he leaves, everything stays.
  */
 async function checkUnansweredMovement(recorder: MovementRecorder): Promise<void> {
   if ((await recorder.settleUnansweredMovement()) !== undefined) return;

@@ -53,7 +53,10 @@ async function fetchMovedQuantities(open: OpenShelfSlip): Promise<OrderQuantity[
   return null;
 }
 
-/** Asks the user whether invoices or dispatch notes are to be made. Undefined if he leaves. */
+/**
+ * Asks the user whether invoices ('FAT') or dispatch notes ('IRS') are to be made of the slip's documents. Undefined if
+ * he leaves or cancels. Makes none.
+ */
 async function askNewDocumentKind(): Promise<NewDocumentKind | undefined> {
   const answer = await askUser({
     type: 'WarningMulti',
@@ -79,7 +82,7 @@ async function fetchMadeDocuments(open: OpenShelfSlip): Promise<MadeDocument[] |
 
 /**
  * Waits for a movement that is being added. Returns true if all scanned products are on the slip. False if some aren't,
- * after telling the user, or if the screen was closed.
+ * after telling the user to add or remove them, or if the screen was closed. Adds nothing itself.
  */
 async function ensureNothingPending(open: OpenShelfSlip): Promise<boolean> {
   const recorder = open.recorder.get()!;
@@ -95,9 +98,9 @@ const ALREADY_MADE_CHOICES =
   'Belgeden sonra toplananlar o belgede yoktur. "Yeniden Oluştur" ise fişteki bütün ürünleri, öncekinde olanlarla birlikte yeni belgeye yazar.';
 
 /**
- * Makes invoices or dispatch notes of the slip's documents. If that was done before, asks the user whether to do it
- * again or to close the slip without. Returns true if the slip can be closed now. False if the user leaves, something
- * is pending, or the server doesn't answer.
+ * Lets the user make invoices or dispatch notes of the slip's documents, in a form. If some were made before, asks him
+ * whether to make them again or to close the slip without. Returns true if the caller can close the slip now. False if
+ * he leaves, something scanned isn't on the slip yet, or the server doesn't answer.
  */
 async function convertDocuments(
   open: OpenShelfSlip,
@@ -121,8 +124,8 @@ async function convertDocuments(
 }
 
 /**
- * Opens the form with which new documents are made of all that was moved and isn't on a document yet, and waits until
- * it is closed. Returns true if they were made.
+ * Opens the form in which the user makes new documents of all that was moved and isn't on a document yet, and waits
+ * until it is closed. Returns true if they were made, false if he leaves it.
  */
 async function openNewDocumentsForm(
   open: OpenShelfSlip,
@@ -152,8 +155,8 @@ async function openNewDocumentsForm(
 }
 
 /**
- * Shows why the slip couldn't be closed. With `newKind` also that its new documents exist, so the user only has to
- * close it again.
+ * Shows on the info bar why the slip couldn't be closed. With `newKind` also that its new documents exist, so the user
+ * only has to close it again.
  */
 const showClosingFailure = (newKind: NewDocumentKind | undefined, answer: CallOutcome): void => {
   const documentsText =
@@ -166,7 +169,8 @@ const showClosingFailure = (newKind: NewDocumentKind | undefined, answer: CallOu
 
 /**
  * Fetches what was moved for orders after the new documents were made: a text for each line, "Çay 500 gr: 3". [] if
- * there is nothing, or the slip isn't for orders. If there is no usable answer, returns that answer and shows nothing.
+ * there is nothing, or the slip isn't for orders. After a failure returns that outcome, and the caller shows the
+ * reason.
  */
 async function fetchQuantitiesWithoutDocument(open: OpenShelfSlip): Promise<string[] | CallOutcome> {
   const header = open.header.get();
@@ -219,8 +223,8 @@ async function ensureAllOnDocuments(open: OpenShelfSlip, newKind: NewDocumentKin
 }
 
 /**
- * Fetches number and account of the new documents. Returns a function that describes some of them, such as "FT000012 ·
- * Yılmaz Ltd". Documents that couldn't be read are left out.
+ * Fetches number and account of the new documents. Returns a function that describes some of them, one text each, such
+ * as "FT000012 · Yılmaz Ltd". Documents that couldn't be read are left out, which the user isn't told.
  */
 async function fetchDocumentDescriber(
   documents: MadeDocument[],
@@ -241,7 +245,7 @@ async function fetchDocumentDescriber(
 
 /**
  * Shows which documents were made, and prints them if the company wants that; some companies have the user asked first.
- * Asks once more about those that couldn't be printed. Prints nothing if the user may not see the report.
+ * Asks him again about those that couldn't be printed, until he says no. Prints nothing if he may not see the report.
  */
 async function printNewDocuments(open: OpenShelfSlip, kind: NewDocumentKind): Promise<void> {
   let documents = (await fetchMadeDocuments(open)) ?? [];
@@ -298,9 +302,10 @@ async function confirmRemainingLines(lines: string | undefined): Promise<boolean
 }
 
 /**
- * Closes the slip on the server. Before that asks about lines that are left, and for orders and dispatch notes has the
- * user make the new documents; after it prints them. Returns true if the slip is closed, also if a colleague has done
- * so. False if the user goes back or it isn't possible; he knows why.
+ * Closes the slip on the server; the caller closes the screen. Before that asks about lines that are left, and for
+ * orders and dispatch notes has the user make the new documents; after it prints them. Otherwise asks nothing. Returns
+ * true if the slip is closed, also if a colleague has done so. False if the user goes back or it isn't possible; he
+ * knows why.
  */
 export async function closeShelfSlip(open: OpenShelfSlip): Promise<boolean> {
   let newKind = open.convertedTo;

@@ -66,7 +66,10 @@ export interface LineOrder {
 /** The order of the lines. The slip's screen holds it, so it stays when the list of lines is closed. */
 export type ObservableLineOrder = Observable<LineOrder>;
 
-/** Returns a new order of lines, as the company's parameters say. */
+/**
+ * Returns the order in which the documents' lines are listed at first: by two fields, each ascending or descending, as
+ * the company's parameters say. The user can change it later.
+ */
 export function createLineOrder(): ObservableLineOrder {
   const companyParameter = (name: string) => String(parameter(`scf.rafyeri.belgekalemleri.${name}`) ?? '');
   const createLevel = (suffix: string): SortLevel => ({
@@ -80,7 +83,10 @@ export function createLineOrder(): ObservableLineOrder {
 /** By these fields the lines are only ordered if the user has chosen that himself. */
 const ONLY_WHEN_CHOSEN = ['sonrafyeri', 'marka'];
 
-/** Returns the sorts and filters that the list of lines adds to its request. */
+/**
+ * Returns the sorts and filters with which the server lists the lines in this order. Filters only for fields of which
+ * the user has chosen some values; sorts not by fields that only count once he has chosen the order himself.
+ */
 export function requestPartOf({ levels, isChosenByUser }: LineOrder): RequestPart {
   const usedLevels = levels
     .map(level => ({ ...level, ...findSortField(level.code) }))

@@ -122,8 +122,8 @@ export class MovementRecorder {
   readonly remainingLines?: RemainingLines;
 
   /**
-   * Takes scanned codes at once. Call `restoreDraft` to go on with what earlier visits have left. `documentKeys`: the
-   * slip's documents, [] if it has none.
+   * Takes scanned codes from now on. Call `restoreDraft` next: it goes on with what earlier visits have left, and only
+   * after it are scans stored on the device. `documentKeys`: the slip's documents, [] if it has none.
    */
   constructor(
     readonly header: SlipHeader,
@@ -143,8 +143,8 @@ export class MovementRecorder {
   }
 
   /**
-   * Stores on the device what isn't on the slip yet, a moment later. If there is nothing, deletes the stored draft.
-   * Does nothing before `restoreDraft`.
+   * Stores on the device, a moment later, what was scanned and isn't on the slip yet. If there is nothing, deletes the
+   * stored draft. Does nothing before `restoreDraft`.
    */
   private saveDraft = (): void =>
     this.draft?.save(() => {
@@ -159,8 +159,9 @@ export class MovementRecorder {
     });
 
   /**
-   * Takes over what earlier visits have left on the device, and goes on with it. If a movement had been sent without an
-   * answer, finds out whether it is on the slip. From now on all changes are stored.
+   * Goes on with what earlier visits to this slip have left on the device: waiting codes are looked up, and a movement
+   * is pending again. If that had been sent without an answer, finds out whether it is on the slip, and doesn't send it
+   * again by itself. From now on all changes are stored.
    */
   async restoreDraft(): Promise<void> {
     const { draft, head: stored } = await Draft.resumeNewest<MovementDraft>(
@@ -220,8 +221,8 @@ export class MovementRecorder {
   }
 
   /**
-   * Call it when the screen is closed. Sends no further code; a call under way is finished. What isn't on the slip
-   * stays in the draft on the device.
+   * Call it when the screen is closed. Sends no further code; a call under way is finished. What isn't on the slip yet
+   * stays on the device, and comes back when the slip is opened again. Asks nothing.
    */
   close(): void {
     this.isScreenClosed = true;
@@ -237,8 +238,8 @@ export class MovementRecorder {
   }
 
   /**
-   * Waits until the condition holds or the screen is closed. It is looked at again after changes of the codes, the
-   * pending movement or `isTypingQuantity`.
+   * Waits until the condition holds or the screen is closed, without a time limit. Checks it again after changes of the
+   * codes, the pending movement or `isTypingQuantity`.
    */
   private async waitUntil(isReached: () => boolean): Promise<void> {
     while (!isReached() && !this.isScreenClosed)
@@ -340,9 +341,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Returns what a code means for the pending movement, with the shelf if it is one. Asks the server if it has to.
-   * Changes nothing. Returns a text to show if the server doesn't answer, or the user has entered an unknown code as a
-   * shelf's.
+   * Returns what a code means for the pending movement, with the shelf if it is one: its shelf or its own code once
+   * more, another shelf, or any other code. Asks the server if it has to, and changes nothing. Returns a text to show
+   * if there is no answer, or the user has entered an unknown code as a shelf's.
    */
   private async recogniseCode(
     kind: CodeKind,
@@ -370,7 +371,8 @@ export class MovementRecorder {
 
   /**
    * Tells the user that he has to finish the pending movement first, and waits until it is added or dropped, or the
-   * screen is closed. If its shelf is among the waiting codes, takes that code from the queue and adds the movement.
+   * screen is closed. If its shelf is among the waiting codes, that counts as scanned once more: the code leaves the
+   * queue, and the movement is added.
    */
   private async waitUntilMovementIsDone(): Promise<void> {
     const message = this.confirmingShelfKey === undefined ? FINISH_PRODUCT_FIRST : SCAN_SHELF_AGAIN;
@@ -427,9 +429,9 @@ export class MovementRecorder {
 
   /**
    * Looks up a code. A product becomes the pending movement, a shelf becomes the chosen one. Returns true, or a text to
-   * show if that isn't possible. Undefined if another movement has begun meanwhile: the caller tries again. `picked`: a
-   * line that was picked from a list, which the code may belong to. `previousMovement`: the product that the code has
-   * waited for, as it can be that product's next serial or lot.
+   * show if the code is unknown or there is no answer. Undefined if another movement has begun meanwhile: the caller
+   * tries again. `picked`: a line picked from a list, which the code may belong to. `previousMovement`: the product
+   * before, as the code can be its next serial or lot.
    */
   private async startMovementByCode(
     kind: CodeKind,
@@ -504,9 +506,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Chooses a shelf; undefined if the user has emptied its field. Returns undefined if that is done, else a text to
-   * show: the product doesn't lie there. Changes nothing while the movement is being sent, or nobody knows whether it
-   * is stored.
+   * Chooses a shelf for the pending movement; undefined if the user has emptied its field. Returns undefined, or a text
+   * to show if the product doesn't lie there: then the choice stays. Does nothing while the movement is being sent, or
+   * nobody knows whether it is stored. Sends nothing.
    */
   setShelf(shelf: ChosenShelf | undefined, role: 'shelf' | 'targetShelf'): string | undefined {
     const { held, sent } = this.pendingMovement.get() ?? {};
@@ -528,9 +530,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Makes what a code has found the pending movement, in the unit of its barcode. `scannedTimes`: the number typed
-   * before the code, "" for none. `picked`: the line that was picked from a list before; it is kept if the code fits
-   * it. Returns false, and changes nothing, if another movement is being sent.
+   * Makes the product that a code was found for the pending movement, in the unit of its barcode; sends nothing.
+   * `scannedTimes`: the number typed before the code, "" for none. `picked`: the line that was picked from a list
+   * before; it is kept if the code fits it. Returns false, and changes nothing, if another movement is being sent.
    */
   private async startMovement(
     code: string,
@@ -562,9 +564,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Sets the pending movement, after fetching the shelves that its product lies on. Chooses the shelf if there is only
-   * one; `problem` says if there is none. Without a quantity proposes all that is left. Returns false, and changes
-   * nothing, if the present movement is being sent.
+   * Makes this the pending movement, in place of one that isn't sent yet, after fetching the shelves that its product
+   * lies on. Chooses the shelf if there is only one; `problem` says if there is none. Without a quantity proposes all
+   * that is left. Returns false, and changes nothing, if the present movement is being sent.
    */
   private async setPendingMovement(movement: PendingMovement): Promise<boolean> {
     const { line, code } = movement;
@@ -598,7 +600,8 @@ export class MovementRecorder {
 
   /**
    * Takes another line of the documents for the pending movement, if its code fits several. A quantity that was entered
-   * is converted into the line's unit, a proposed one is replaced. If the units can't be read, `problem` says so.
+   * is converted into the line's unit, a proposed one becomes what that line has left. If the units can't be read,
+   * `problem` says so, and the line stays. Nothing is sent.
    */
   async switchToLine(lineKey: unknown): Promise<void> {
     const movement = this.pendingMovement.get();
@@ -638,8 +641,9 @@ export class MovementRecorder {
 
   /**
    * Adds the pending movement to the slip on the server, and resolves when there is an answer. Called again meanwhile,
-   * it sends nothing more. If something is missing or the server refuses, the movement stays pending and `problem` says
-   * why. `isByUser`: the user has pressed the button, which also confirms an unusually large quantity.
+   * it sends nothing more. If something is missing, the quantity is unusually large or the server refuses, the movement
+   * stays pending, and `problem` says why. `isByUser`: the user has pressed the button, which also confirms a large
+   * quantity.
    */
   addMovement({ isByUser = false } = {}): Promise<void> {
     this.ongoingAdd ??= this.sendMovement(isByUser).finally(() => {
@@ -658,7 +662,12 @@ export class MovementRecorder {
     return `${keyText(this.pendingMovement.get()?.line._key_scf_stokkart)}/${this.shelfCodes}`;
   }
 
-  /** Does what `addMovement` says. Only that may call it, so that nothing is sent twice. */
+  /**
+   * Adds the pending movement to the slip on the server. If something is missing, the quantity is unusually large or
+   * the server refuses, the movement stays pending, and `problem` says why. `isByUser`: he has pressed the button,
+   * which also confirms a large quantity that he was asked about. Only `addMovement` may call it, so that nothing is
+   * sent twice.
+   */
   private async sendMovement(isByUser: boolean): Promise<void> {
     const { header } = this;
     const [movement, shelf, targetShelf] = [
@@ -718,9 +727,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Call it when the pending movement is known to be on the slip. Writes it to the scan log, subtracts it from the
-   * remaining lines, and makes room for the next product. `movementKey`: its key, if the server has told it. Sends
-   * nothing.
+   * Ends the pending movement once it is known to be on the slip: writes it to the scan log, subtracts it from the
+   * remaining lines, and makes room for the next product. Sends nothing, and plays a sound. `movementKey`: the
+   * movement's key, if the server has told it.
    */
   completeMovement(movementKey?: unknown): void {
     void playBeep();
@@ -752,8 +761,8 @@ export class MovementRecorder {
   };
 
   /**
-   * Fetches how much the slip has moved of each product on its shelves, by `sumName`. Undefined without an answer, or
-   * if the slip has more movements than are read.
+   * Fetches how much the slip has moved of each product on its shelves, by `sumName`, 0 if nothing. Undefined without
+   * an answer, of which the user isn't told, or if the slip has 500 movements or more.
    */
   private async fetchSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
     const rows = await this.lookups.fetchMovements();
@@ -768,8 +777,8 @@ export class MovementRecorder {
   }
 
   /**
-   * Adds a warning to the scan log: the slip has more of a product than was sent. Only the user can say whether a
-   * colleague has added the rest.
+   * Adds a warning to the scan log: the slip has more of a product than was sent. Corrects nothing, as only the user
+   * can say whether a colleague has added the rest.
    */
   private addDoubledRemark(sumName: string, sent: Big, surplus: Big): void {
     this.scans.addRemark(
@@ -780,9 +789,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Corrects the quantity of a movement in the scan log: makes it pending once more with the new quantity, and replaces
-   * the stored one without waiting for that. Returns true; a text to show if the stored movement can't be found or
-   * read; "" if the screen was closed.
+   * Corrects the quantity of a movement in the scan log: makes it pending once more with the new quantity, and begins
+   * to replace the stored one, without waiting for the result. If another product is pending, waits until it is done.
+   * Returns true; a text to show if the stored movement can't be found or read; "" if the screen was closed.
    */
   private async startCorrection(entry: ScanEntry): Promise<true | string> {
     await this.ongoingAdd;
@@ -814,9 +823,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Call it after a movement was deleted from the slip in a list. Takes it out of the scan log and fetches the
-   * remaining lines again. `movement`: undefined if only a serial or lot of it was deleted, or that is unsure; then the
-   * log stays.
+   * Call it after a movement was deleted from the slip in a list; deletes nothing there itself. Takes it out of the
+   * scan log and fetches the remaining lines again, without waiting. `movement`: undefined if only a serial or lot of
+   * it was deleted, or that is unsure; then the log stays.
    */
   onMovementDeleted(movement?: ShelfMovement): void {
     this.additionSender.forgetSums();
@@ -827,7 +836,8 @@ export class MovementRecorder {
   }
 
   /**
-   * Deletes the stored movement that the pending one replaces. Returns undefined if it is gone, else a text to show.
+   * Deletes the stored movement with the wrong quantity, before the pending one is added in its place; asks nothing.
+   * Returns undefined once it is gone, else a text to show: then it may still be on the slip.
    */
   private async deleteReplacedMovement(movement: PendingMovement): Promise<string | undefined> {
     const { _key, amount } = movement.replaces!;
@@ -845,8 +855,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Finds out whether the movement that got no answer is on the slip. If so completes it; if not, lets the user add it
-   * again. Returns which of the two; undefined, and changes nothing, if only the user can tell.
+   * Asks the server whether the movement that got no answer is on the slip. True: it is, and is completed. False: it
+   * isn't, and the user can add it again, which `problem` tells him. Undefined, and nothing changes, if only he can
+   * tell. Sends no movement.
    */
   async settleUnansweredMovement(): Promise<boolean | undefined> {
     const { was, amount } = this.pendingMovement.get()!;
@@ -860,7 +871,7 @@ export class MovementRecorder {
 
   /**
    * Fetches what the slip has of the pending product, a line for each movement: "KRT-001: 5 Adet, A-01-02". "" if there
-   * is nothing, undefined without an answer.
+   * is nothing. Undefined without an answer, of which the user isn't told.
    */
   async fetchMovementsText(): Promise<string | undefined> {
     const rows = await this.lookups.fetchMovements();

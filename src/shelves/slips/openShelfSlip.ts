@@ -134,7 +134,10 @@ export class OpenShelfSlip {
   /** The number that the server has proposed. It may be replaced by another one. */
   private proposedNumber = '';
 
-  /** Loads nothing yet: call `load`. */
+  /**
+   * Begins with an empty header, dated today. Codes that are scanned wait until the slip can take them. Loads and
+   * stores nothing: call `load`.
+   */
   constructor(private readonly props: SlipProps) {
     const { data } = props;
     this.earlyCodes.pause();
@@ -155,8 +158,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Call it when a new day has begun. Dates a slip that isn't started yet today, unless the user has chosen another
-   * date.
+   * Call it when a new day has begun. Gives a slip that isn't started yet today's date and the present time, unless the
+   * user has chosen another date. He isn't told. Changes no stored slip.
    */
   updateDate = (): void => {
     const { automaticDate } = this;
@@ -190,8 +193,9 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Loads the stored slip, or prepares a new one. If that fails, `problem` says why and it can be called again. Returns
-   * a text to show if the user can't make such a slip at all; the caller then closes the screen.
+   * Loads the stored slip, or prepares a new one without storing it. If the server can't be reached, `problem` says
+   * why, and `load` can be called again. Returns a text to show only if the user can't make such a slip at all; the
+   * caller then closes the screen.
    */
   async load(): Promise<string | undefined> {
     this.problem.set('');
@@ -207,8 +211,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Chooses warehouse and kind of documents for a new slip. If it is made for a document, looks for that one. Returns a
-   * text to show if the user can't make such a slip, undefined if he can. Stores nothing.
+   * Chooses warehouse and kind of documents for a new slip. If it is made for a document, looks for that one and adds
+   * it, without waiting. Returns a text to show if he can't make such a slip, undefined if he can. Stores nothing.
    */
   private async prepareNewSlip(): Promise<string | undefined> {
     const warehouses = this.warehouses.get();
@@ -238,8 +242,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Fetches the slip with its documents, and starts to take scanned products. If that fails, `problem` says why. A slip
-   * that the user may only look at is shown as closed.
+   * Fetches the slip with its documents, and starts to take scanned products. If that fails, `problem` says why, and
+   * nothing is scanned. A slip that the user may only look at is shown as closed.
    */
   private async loadStoredSlip(): Promise<undefined> {
     const answer = await webservice.call<ShelfSlip>(
@@ -284,7 +288,10 @@ export class OpenShelfSlip {
     this.isReady.set(true);
   }
 
-  /** Asks the server whether the slip is closed. False also if there is no answer. */
+  /**
+   * Asks the server whether the slip is closed, such as by a colleague. Returns false also without an answer. Changes
+   * nothing on the screen.
+   */
   async fetchIsClosed(): Promise<boolean> {
     const answer = await webservice.call<ShelfSlip>(
       methods.rafYeriFisiGetir,
@@ -295,8 +302,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Creates `recorder`. Unless the slip is only viewed, it goes on with what earlier visits have left on the device,
-   * and gets the codes that were scanned too early.
+   * Creates `recorder`, which takes scanned products. Unless the slip is only viewed, it goes on with what earlier
+   * visits have left on the device, and then gets the codes that were scanned too early.
    */
   private startRecorder(documents: Key[]): void {
     const header = this.header.get();
@@ -312,8 +319,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Fetches the document with this number and adds it to the slip on the screen. Returns true, or why not, as a text to
-   * show.
+   * Fetches the document with this number and adds it to the slip on the screen; nothing is stored yet. Returns true,
+   * or why not, as a text to show: none or several have the number, another slip has it, or there is no answer.
    */
   private async addDocumentByNumber(field: string, { no }: ScanEntry): Promise<true | string> {
     const header = this.header.get();
@@ -329,7 +336,8 @@ export class OpenShelfSlip {
 
   /**
    * Adds the document that was found or picked to the slip on the screen; nothing is stored yet. Returns true, also if
-   * it was there already. Returns a text to show if it is none or several, or another slip has it.
+   * it was there already. Returns a text to show if `rows` are none or several, another slip has the document, or the
+   * server doesn't answer.
    */
   async addFoundDocument(rows: readonly SlipDocument[]): Promise<true | string> {
     const { belgeturu, aciklama } = this.header.get();
@@ -356,8 +364,9 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Adds a document that the user has picked from a list. Returns undefined, or why it can't be added, as a text to
-   * show. If the user starts the slip meanwhile, `startSlip` returns that text instead.
+   * Adds a document that the user has picked from a list to the slip on the screen; nothing is stored yet. Returns
+   * undefined, or why it can't be added, as a text to show. If he starts the slip meanwhile, `startSlip` returns that
+   * text instead.
    */
   async addPickedDocument(row: SlipDocument): Promise<string | undefined> {
     const adding = this.addFoundDocument([row]);
@@ -372,10 +381,10 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Stores the slip on the server, after waiting for documents that are still being added; then products can be
-   * scanned. If an earlier try without an answer is stored after all, goes on with that slip and adds none; asks the
-   * user if several could be it. If its automatic number is taken, uses the next one. Returns undefined, or why the
-   * slip isn't started, as a text to show.
+   * Stores the new slip on the server, without a question before; then products can be scanned. Waits first for
+   * documents that are still being added. If an earlier try without an answer is stored after all, goes on with that
+   * slip and adds none; asks the user if several could be it. If its automatic number is taken, uses the next one.
+   * Returns undefined, or why the slip isn't started, as a text to show.
    */
   async startSlip(): Promise<string | undefined> {
     await this.documentNumbers.waitUntilSent();
@@ -433,8 +442,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Sets the next free number if the proposed one is taken by now. Returns false, and changes nothing, if it isn't
-   * taken, the user has typed it himself, or there is no answer.
+   * Puts the next free number into the slip's header if the proposed one is taken by now; stores nothing. Returns
+   * false, and changes nothing, if it isn't taken, the user has typed it himself, or there is no answer.
    */
   private async drawNextNumber(): Promise<boolean> {
     const { fisno } = this.header.get();

@@ -65,7 +65,11 @@ const lacksSerialOrLot = ({ line, code }: Pick<PendingMovement, 'line' | 'code'>
 /** What is still missing until the movement can be added. */
 type MovementState = 'none' | 'pickedFromList' | 'lacksSerialOrLot' | 'lacksShelf' | 'hasShelf' | 'sent';
 
-/** Returns how far the pending movement is; 'none' if there is none. */
+/**
+ * Returns what is still missing of the pending movement: 'lacksSerialOrLot', 'lacksShelf', or 'hasShelf' once its shelf
+ * was scanned. 'pickedFromList' if its product wasn't scanned yet, 'sent' from the moment when it is sent until it is
+ * known to be stored or not, 'none' without a movement.
+ */
 function movementStateOf(movement: PendingMovement | undefined): MovementState {
   if (!movement) return 'none';
   if (movement.sent) return 'sent';
@@ -141,7 +145,10 @@ interface MovementBody
   _key_sis_depo?: unknown;
 }
 
-/** Returns what is sent to add the movement to the slip. Sends nothing. */
+/**
+ * Returns what is sent to add the movement to the slip: the quantity in the line's unit, the shelf and, for transfers
+ * only, the target shelf. Sends nothing.
+ */
 export const createMovementBody = (
   header: SlipHeader,
   { line, code, amount }: PendingMovement,
@@ -169,8 +176,8 @@ export const createMovementBody = (
 });
 
 /**
- * Returns a line for a product that was scanned without documents. Its quantity to propose is 1 for a serial, what the
- * warehouse has of a lot if `proposesLotQuantity`, else 0.
+ * Returns a line for a product that was scanned for a slip without documents. The quantity to propose (`kalanmiktar`)
+ * is 1 for a serial, what the warehouse has of a lot if `proposesLotQuantity`, else 0.
  */
 export function createLineOfProduct(
   product: ScannedShelfProduct,

@@ -57,8 +57,8 @@ export class RemainingLines {
   }
 
   /**
-   * Fetches all lines that have something left and whose warehouse has shelves, page by page. Undefined if a page can't
-   * be read.
+   * Fetches all lines of the slip's documents that have something left and whose warehouse has shelves, page by page;
+   * [] if there are none. Undefined if a page can't be read, which the user isn't told.
    */
   private async fetchDocumentLines(): Promise<ShelfSlipDocumentLine[] | undefined> {
     const __where = [
@@ -111,7 +111,10 @@ export class RemainingLines {
     return remaining;
   }
 
-  /** Subtracts a movement's quantity from its line in `lines`. A negative quantity is added again. Asks nobody. */
+  /**
+   * Subtracts a movement's quantity from its line in `lines`, which the screen shows; a negative one is added. Changes
+   * nothing on the server. A line with nothing left stays in `lines`.
+   */
   subtractMoved({ line, amount: quantity }: PendingMovement): void {
     this.changeCount++;
     const lines = this.lines.get();

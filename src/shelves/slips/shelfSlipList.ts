@@ -14,7 +14,10 @@ import {
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Returns the action that opens a new slip of this kind, one of `shelfSlipKinds`. */
+/**
+ * Returns the action that opens a new slip of this kind, one of `shelfSlipKinds`. Nothing is stored by that. Only users
+ * who may add slips see it.
+ */
 const newSlipAction = (turu: string, text: string, icon: string): ListAction<void> => ({
   key: turu,
   text,

@@ -66,7 +66,7 @@ export const findDocumentKind = (code: string): SlipDocumentKind | undefined =>
 
 /**
  * Returns the kinds of documents that the user may choose for a new slip, as code and label: those whose lists he may
- * see, and "Belgesiz" (no documents) if he has the right to it. [] if there are none.
+ * see, and "Belgesiz" (no documents) if he has the right to that for this kind of slip (`turu`). [] if there are none.
  */
 export function documentKindChoices(
   turu: string,
@@ -184,8 +184,9 @@ export function createDocumentSearch(
 }
 
 /**
- * Returns the conditions for other shelf slips that already have this document, which must not be moved twice. Orders
- * can be on several slips, but on one open slip only.
+ * Returns the conditions for stored shelf slips that prevent this document from being added to a new one, because its
+ * products must not be moved twice. Any slip with the document does; but an order can be on several slips if only one
+ * is open, and a transfer between warehouses on two. Searches nothing itself.
  */
 export function createSearchForSlipsWith(belgeturu: string, { _key, turu }: SlipDocument): ListSearch {
   const hasDocument = { field: '_key_scf_belgeler', operator: 'ANY' as '=', value: _key };
@@ -241,8 +242,9 @@ export type ClosingStep =
   | 'close';
 
 /**
- * Returns what has to be done to close a slip. `rows` say whether all products of its documents have been moved;
- * undefined for a slip without documents, which can always be closed.
+ * Returns how a slip can be closed, without doing or asking anything: 'close' at once, `ask` this question before,
+ * `refuse` with this text, or first `convert` its documents into invoices ('FAT') or what the user chooses. `rows` say
+ * whether all products of its documents were moved; without documents it can always be closed.
  */
 export function findClosingStep(
   { turu, belgeturu }: SlipHeader,
@@ -271,8 +273,9 @@ export const batchOperationOf = ({ turu, belgeturu }: SlipHeader, newKind: 'FAT'
 export type OrderQuantities = Readonly<Record<string, string>>;
 
 /**
- * Adds up what was moved for each line of the orders, less the quantities in `subtracted`. Lines of which nothing is
- * left are missing; {} for documents other than orders.
+ * Adds up what was moved for each line of the orders, in the product's main unit, less the quantities in `subtracted`:
+ * a text such as "12.5" by the line's key. Lines of which nothing is left are missing; {} for documents other than
+ * orders.
  */
 export function sumByOrderLine(
   rows: readonly Partial<ShelfSlipOrderQuantity>[],

@@ -33,7 +33,10 @@ export const isTransfer = ({ turu }: Pick<SlipHeader, 'turu'>): boolean => turu 
 export const hasDocuments = (slip: Pick<SlipHeader, 'turu' | 'belgeturu'>): boolean =>
   !isTransfer(slip) && slip.belgeturu !== shelfSlipSources.none;
 
-/** Returns what is sent to add the slip. A slip that was sent without an answer is also recognised by these values. */
+/**
+ * Returns what is sent to add the slip, and sends nothing. By these values a slip that was sent without an answer is
+ * also found again on the server.
+ */
 export const createSlipBody = (
   header: SlipHeader,
   documents: readonly Key[],

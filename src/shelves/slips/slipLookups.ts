@@ -64,7 +64,8 @@ export class SlipLookups {
 
   /**
    * Fetches what a code stands for. With documents: their lines for this product of which something is left. Without:
-   * the product. The result is [] if the code is unknown; a refusal has the reason.
+   * the product. Changes and shows nothing. The outcome's result is [] if the code is unknown; a refusal has the
+   * reason.
    */
   fetchProducts(
     kind: CodeKind,
@@ -87,8 +88,8 @@ export class SlipLookups {
     this.shelvesByCode.get(String(code ?? '').trim());
 
   /**
-   * Returns the shelf with this code, undefined if there is none. A text to show if the server doesn't answer. Looks up
-   * each shelf only once.
+   * Returns the shelf with this code; undefined if there is none, or a text to show if the server doesn't answer. Asks
+   * the server unless the shelf was found before. Chooses nothing.
    */
   async fetchShelf(code: string): Promise<ChosenShelf | string | undefined> {
     const knownShelf = this.findKnownShelf(code);
@@ -102,7 +103,10 @@ export class SlipLookups {
     return shelf;
   }
 
-  /** Asks the server what a barcode stands for: once for each barcode, unless that has failed. */
+  /**
+   * Asks the server what a barcode stands for. Asks once for each barcode and returns that answer again later, also
+   * while it is on its way; after a failure it asks anew. Shows nothing.
+   */
   private callBarcodeLookup(code: string): Promise<CallOutcome<BarcodeResult[]>> {
     const earlierAnswer = this.barcodeAnswers.get(code);
     if (earlierAnswer) return earlierAnswer;
@@ -184,9 +188,9 @@ export class SlipLookups {
   }
 
   /**
-   * Converts a quantity into the unit of a line: 2 boxes are 24 pieces. `fromUnit`: key of its unit, or `MAIN_UNIT`.
-   * Returns it unchanged if the units are the same or not known. Throws an error with a text to show if there is no
-   * answer.
+   * Converts a quantity into the unit of a line, not rounded: 2 boxes are 24 pieces. `fromUnit`: key of its unit, or
+   * `MAIN_UNIT` for the product's main unit. Returns it unchanged if the units are the same or not known. Throws an
+   * error with a text to show if there is no answer.
    */
   async convertToUnitOf(line: ShelfLine, fromUnit: unknown, quantity: Big): Promise<Big> {
     const toUnit = line._key_scf_stokkart_birimleri;
@@ -203,8 +207,9 @@ export class SlipLookups {
   }
 
   /**
-   * Returns the line with the quantity that is left of this lot, in place of all that the line has left. Returns it
-   * unchanged if the product has no lots, the slip no documents, or the server gives no quantity.
+   * Returns a copy of the line with what is left of this lot, in the line's unit, in place of what the line has left of
+   * all lots. Returns the line itself if the product has no lots, the slip no documents, or the server gives no
+   * quantity. Throws an error with a text to show if the units can't be read.
    */
   async withLotQuantity(line: ShelfLine, code: string): Promise<ShelfLine> {
     if (line.takip !== 'L' || !code || !hasDocuments(this.header)) return line;
@@ -216,8 +221,9 @@ export class SlipLookups {
   }
 
   /**
-   * Fetches the shelves of the slip's warehouse that a product lies on, or one serial or lot of it (`serilot`), with
-   * their quantities if known. [] if it lies on none. Undefined without an answer: then the user can choose any shelf.
+   * Fetches the shelves of the slip's warehouse that a product lies on, or one serial or lot of it (`serilot`). Their
+   * quantities are there if known. [] if it lies on none. Undefined without an answer, which the user isn't told: then
+   * he can choose any shelf.
    */
   async fetchShelvesWithProduct(line: ShelfLine, serilot: string): Promise<PendingMovement['held']> {
     const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = line;
@@ -251,7 +257,8 @@ export class SlipLookups {
   }
 
   /**
-   * Fetches the movements that are stored on the slip, 500 at most. [] if there are none, undefined without an answer.
+   * Fetches the movements that are stored on the slip, 500 at most. [] if there are none. Undefined without an answer,
+   * of which the user isn't told.
    */
   fetchMovements = async (): Promise<ShelfMovement[] | undefined> => {
     const params = {
