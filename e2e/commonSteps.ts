@@ -1,9 +1,8 @@
-import { type App, expect, test } from './app.ts';
-
 /**
- * Steps that several browser tests share: opening lists and documents, filling in fields, waiting for drafts. All begin
- * where their comment says, and fail like any locator if the app isn't there.
+ * Steps that several browser tests share: opening lists and documents, filling in fields, waiting for drafts. Each
+ * expects the app to be where its comment says.
  */
+import { type App, expect, test } from './app.ts';
 
 /**
  * Returns the barcodes of the demo company's first products: `productBarcodes(2)` gives those of KRT-001 and KRT-002.

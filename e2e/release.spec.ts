@@ -4,6 +4,9 @@ import { env, output, root } from '../scripts/tools.mjs';
 import { expect, test } from './app.ts';
 import { openFromMenu, pretendTabWasDiscarded, selectOption, waitForDraftAfter } from './commonSteps.ts';
 
+/** The built file of the screen Prj2000, which is named after its source file: see src/projects/screens.ts. */
+const SCREEN_FILE = /\/projectDistributionList-/;
+
 test('a new version is offered once nothing unsaved is open, and by a screen whose file no longer exists', async ({
   app,
 }) => {
@@ -16,7 +19,7 @@ test('a new version is offered once nothing unsaved is open, and by a screen who
 
   const now = await (await page.request.get('/')).text();
   await page.route('/', route => route.fulfill({ body: now.replace(/index-\w+\.js/, 'index-0a1b.js') }));
-  await page.route(/\/Prj2000-/, route => route.fulfill({ status: 404 }));
+  await page.route(SCREEN_FILE, route => route.fulfill({ status: 404 }));
   const looked = page.waitForResponse('/');
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await looked;
@@ -35,7 +38,7 @@ test('a new version is offered once nothing unsaved is open, and by a screen who
   await expect(failed.getByRole('button', { name: 'Tekrar Dene' })).toBeHidden();
   await page.getByTestId('info-panel').click();
   await page.getByRole('tab', { name: 'Log Kayıtları' }).click();
-  await expect(page.getByText(/Prj2000 \d+\.\d+\.\d+: .*Prj2000-/)).toBeVisible();
+  await expect(page.getByText(/Prj2000 \d+\.\d+\.\d+: .*projectDistributionList-/)).toBeVisible();
   await app.press('KAPAT');
   await failed.getByRole('button', { name: 'Yenile' }).click();
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş belge ve formlar cihazda saklanır');
@@ -82,7 +85,7 @@ test('a screen whose code loads slowly says so, and can be closed and opened aga
   const line = new Promise<void>(resolve => {
     arrive = resolve;
   });
-  await page.route(/\/Prj2000-/, route => line.then(() => route.continue()));
+  await page.route(SCREEN_FILE, route => line.then(() => route.continue()));
   const waits = page.getByText('Yükleniyor ...');
   await app.openScreen('Prj2000');
   await expect(waits).toBeVisible();
