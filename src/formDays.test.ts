@@ -30,13 +30,13 @@ interface Records {
 const KINDS = {
   Gts1001: {
     api: 'gts_gorev',
-    load: () => require('@/crm/tasks/taskForm').Gts1001,
+    load: () => require('@/crm/tasks/taskForm').TaskForm,
     texts: ['aciklama', 'note'],
     lines: ['m_notlar', 'konu'],
   },
   Scf2191: {
     api: 'scf_marka',
-    load: () => require('@/stock/brands/brandForm').Scf2191,
+    load: () => require('@/stock/brands/brandForm').BrandForm,
     texts: ['kod', 'marka'],
   },
   Scf3101: {
