@@ -2,6 +2,7 @@ import { isYes } from '@/core/flags';
 import { parameter } from '@/core/parameters';
 import type { Account, AccountRow } from '@/core/records/accounts';
 import { reportAction, screenAction } from '@/framework/list/standardActions';
+import type { ListAction } from '@/framework/list/types';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 
 /** The right to see the movements of accounts. */
@@ -30,7 +31,12 @@ export const accountReferenceOf = ({ _key, carikartkodu, unvan }: AccountReferen
  * Returns a menu entry that opens a screen for the row's account, with its key, code and name, and doesn't wait for it.
  * `key` identifies the entry in its menu. Only users with `right` see it.
  */
-const accountScreenAction = (screen: string, text: string, key: string, right: string) =>
+const accountScreenAction = (
+  screen: string,
+  text: string,
+  key: string,
+  right: string,
+): ListAction<AccountRow> =>
   screenAction<AccountRow>(
     screen,
     text,

@@ -1,12 +1,13 @@
+import type { ReactNode } from 'react';
 import { Image, type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
 import { appinfo } from '@/core/appinfo';
 import { type MessagePart, parseMessage } from './messageText';
 
 /**
  * Returns the element for a text or an emoticon. Images are only taken from the service's own folder, never from an
- * address in a message.
+ * address in a message. If the build has no such folder, the emoticon's name is shown, such as ":smile:".
  */
-const drawPart = (part: MessagePart, at: number) =>
+const drawPart = (part: MessagePart, at: number): ReactNode =>
   typeof part === 'string' ? (
     part
   ) : appinfo.chatIconsUrl ? (

@@ -106,7 +106,8 @@ async function askForCredential(wanted: keyof typeof QUESTIONS): Promise<void> {
 
 /**
  * Tells the user that somebody else has logged in under his name, and asks whether to take the login back or leave.
- * Does what he chooses; if he leaves the question, nothing.
+ * Taking it back logs him in again, and what he has typed stays on the screen; leaving shows the login form. If he
+ * closes the question, neither happens.
  */
 async function askToTakeLoginBack(): Promise<void> {
   const answer = await askUser({

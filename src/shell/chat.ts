@@ -63,7 +63,10 @@ export async function refreshConversations(): Promise<CallOutcome<Conversation[]
   return outcome;
 }
 
-/** Returns the props with which the chat's screens open a conversation. */
+/**
+ * Returns the props with which the chat's screens open a conversation: the keys and names of the user and of the other
+ * person or group. Opens nothing.
+ */
 export const conversationParams = (row: Conversation) => ({
   selfKey: data.kullaniciKey!,
   selfName: data.user_name,

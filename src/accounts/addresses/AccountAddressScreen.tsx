@@ -76,8 +76,8 @@ async function savePosition({ _key }: AccountCardAddress, point: Point): Promise
 }
 
 /**
- * Lets the user choose a navigation app and opens it with the way from the device to the address. Does nothing if he
- * closes the menu. Shows an error if the app can't be opened.
+ * Lets the user choose a navigation app and opens it with the way from the device to the address, whose position must
+ * be known. Does nothing if he closes the menu. Shows an error if the app can't be opened, and doesn't try another.
  */
 async function openNavigationApp(from: Point, address: AccountCardAddress): Promise<void> {
   const app = await pickMenuEntry('Uygulama Seçimi', navigationAppsFor(Platform.OS));

@@ -123,7 +123,7 @@ function initialAccountValues(
  * Writes the initial values of a new account into the template's fields (`pages`), in place of the template's own
  * defaults. A field without such a value keeps its default. Does nothing for stored accounts and copies.
  */
-function setInitialValues(pages: Page[], form: Form<Account>) {
+function setInitialValues(pages: Page[], form: Form<Account>): void {
   for (const field of pages.flatMap(page => page.alanlar)) {
     if (!field.fieldname.startsWith('scf_carikart.')) continue;
     if (form.mode !== 'New') continue;
@@ -134,8 +134,8 @@ function setInitialValues(pages: Page[], form: Form<Account>) {
 }
 
 /**
- * Returns a contact person with the fields that the form shows, such as `m_adsoyad`. They are copied from the linked
- * card of the address book; without one the line is returned as it is.
+ * Returns a contact person with the fields that the form shows, such as `m_adsoyad`, copied from the linked card of the
+ * address book; fields that the line has itself stay. Without a linked card the line is returned as it is.
  */
 function withContactFields(line: AccountContactPerson): AccountContactPerson {
   const contact = line._key_sis_rehber_karti;

@@ -149,7 +149,7 @@ const phonesOf = (address: AccountCardAddress | undefined): PhoneEntry[] =>
 
 /**
  * Lets the user choose one of the address's phone numbers, also if there is only one, and opens the phone's dialler
- * with it. Tells him if there is none.
+ * with it. Tells him if there is none. Does nothing if he closes the menu.
  */
 async function callCustomer(address: AccountCardAddress | undefined): Promise<void> {
   const phones = phonesOf(address);
@@ -159,8 +159,8 @@ async function callCustomer(address: AccountCardAddress | undefined): Promise<vo
 }
 
 /**
- * Lets the user choose a navigation app and opens it with the way from the device to the address. Tells him if a
- * position is missing or the app can't be opened.
+ * Lets the user choose a navigation app and opens it with the way from the device to the address. Tells him if one of
+ * the two positions isn't known or the app can't be opened. Does nothing if he closes the menu.
  */
 async function openRoute(address: AccountCardAddress | undefined): Promise<void> {
   if (!address || !positionOf(address)) return void showWarningDialog('dag00013');

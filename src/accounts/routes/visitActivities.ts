@@ -78,8 +78,8 @@ const cashInvoiceKinds = [...cashInvoiceRights]
   .map(({ kind, right }) => createKind(kind, right, `${kind.name} Faturası (Kasadan)`));
 
 /**
- * Returns a function that returns what the form of a new document is opened with: the account, the kind of document and
- * the visited address, to which the goods go. `more` is added to that.
+ * Returns a function that opens nothing, but returns what the form of a new document is opened with: the account, the
+ * kind of document and the visited address, to which the goods go. `more` is added to that.
  */
 const documentParameters =
   (sifType: string, more: Params = {}) =>

@@ -245,9 +245,9 @@ const inputNotStored = (found: StoredVisit, { note, arackm }: NewVisit): string[
 export const visitsSinceLoad = new Observable<readonly StoredVisit[]>([]);
 
 /**
- * Saves a visit with the server's time, and once at most, however often it is tried. Returns the reason if it isn't
- * stored or that isn't known. If an earlier try turns out to be stored, nothing is sent, and the user is told what it
- * lacks of his later input. `day`: the only day on which it may be saved.
+ * Saves a visit with the server's time, and once at most, however often it is tried. Returns a reason for the caller to
+ * show if it isn't stored or that isn't known. If an earlier try turns out to be stored, nothing is sent, and the user
+ * is told which of his later input is missing there. `day`: the only day on which it may be saved.
  */
 export async function saveVisit(visit: NewVisit, day?: string): Promise<ValueOrReason<true>> {
   const identity = identityOf(visit);

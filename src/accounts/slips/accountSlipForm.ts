@@ -72,7 +72,7 @@ const MAIN_CURRENCY_TITLES = { yerelalacak: 'Yerel Alacak', yerelborc: 'Yerel Bo
  * Adds the amounts in the main currency to the template's lines, after the exchange rate. Changes `pages` in place.
  * Does nothing if the template has these fields already, or no exchange rate.
  */
-function addMainCurrencyFields(pages: Page[]) {
+function addMainCurrencyFields(pages: Page[]): void {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar;
   const rateIndex = fields?.findIndex(({ fieldname }) => fieldname.endsWith('.dovizkuru')) ?? -1;
   if (!fields || rateIndex < 0) return;

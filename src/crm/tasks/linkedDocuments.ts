@@ -45,8 +45,8 @@ export const initialDocuments = ({ screenParams: { belge } }: Form): NewValues<T
 export const KINDS_FROM_SERVER = ['10', '12', '20'];
 
 /**
- * Opens the document in the pressed line read-only, if the user has the rights to it. Tells him if the app has no form
- * for its kind.
+ * Opens the document in the pressed line read-only, and doesn't wait until it is closed. Tells the user if he may not
+ * see it, or the app has no form for its kind.
  */
 export const viewDocument: FieldRule['run'] = (_, app, { value }) => {
   const line: Partial<TaskDocument> & { kasa?: unknown } = value ?? {};

@@ -99,8 +99,8 @@ const choicesOf = (rows: (DepartmentRow | SalespersonRow)[]): Choice[] =>
   rows.map(row => [row._key, row.aciklama]);
 
 /**
- * Returns the active users to whom a task can be passed on: those who share a group with the logged-in user, or all if
- * he is in none. He is among them. Undefined, after telling him, if he may not read the users.
+ * Returns key and name of the active users to whom a task can be passed on: those who share a group with the logged-in
+ * user, or all if he is in none. He is among them. Undefined, after telling him, if he may not read the users.
  */
 function colleagueChoices(): Choice[] | undefined {
   const userGroups = splitKeys(data.kullaniciDict?.secimgrupyetkikodu);
@@ -122,7 +122,7 @@ const userNames = (): Record<string, string> =>
  * Opens the form for a new meeting note about a task, and doesn't wait for it. Task and account are filled in and can't
  * be changed.
  */
-const openNewNote = (row: TaskRow, list: TaskListContext, moreParameters = {}) =>
+const openNewNote = (row: TaskRow, list: TaskListContext, moreParameters = {}): void =>
   pushScreen(
     'Gts2001',
     {
@@ -263,7 +263,7 @@ const fullMenu: ListAction<TaskRow, TaskListData>[] = [
  * Returns a menu entry that opens the page of a report, filled in for the task and its account; the user runs it there.
  * `text` stands in the menu, `title` above the page. Users without the `right` to the report don't see the entry.
  */
-const taskReportAction = (code: string, text: string, title: string, right: Right) => ({
+const taskReportAction = (code: string, text: string, title: string, right: Right): ListAction<TaskRow> => ({
   ...reportAction<TaskRow>(
     code,
     title,

@@ -113,7 +113,10 @@ interface QuickFilter {
   isOnlyOwn: boolean;
   conditions: Condition[];
 }
-/** Returns the ready-made filters, such as "Benim İşlerim (Bugün)" for the user's tasks of today. `day`: today. */
+/**
+ * Returns the ready-made filters that the user can choose, such as "Benim İşlerim (Bugün)" for his own tasks planned
+ * for today. Applies none. `day`: today.
+ */
 export const quickFilters = (day: Day): QuickFilter[] => {
   const planned: Condition = ['planlamadurumu', '=', 'E'];
   const until = (last: Day): Condition => ['planlamatarihi1', '<=', last];

@@ -50,9 +50,9 @@ const valuesForPhotos = ([first, ...others]: readonly PickedFile[]): NewValues<A
 const STORED_COUNT = '$stored';
 
 /**
- * Lets the user take or choose photos or a file, and returns the changed form values. A new file can get several
- * photos: the first fills the fields unless they are filled, the others wait. A stored file gets one, in place of its
- * own. Undefined if he picks nothing, or `source` is.
+ * Lets the user take a photo or choose some from the library, whichever `source` says, and returns the changed form
+ * values; saves nothing. A new file can get several photos: the first fills the fields unless they are filled, the
+ * others wait. A stored file gets one, in place of its own. Undefined if he picks nothing, or `source` is.
  */
 async function pickFiles(
   form: Form<AttachedFile>,
@@ -71,8 +71,8 @@ const pickFirstPhoto = async (form: Form<AttachedFile>): Promise<FormPatch<Attac
   form.mode === 'New' && !contentOf(form) ? pickFiles(form, await askPhotoSource()) : undefined;
 
 /**
- * Asks the user what to do with one of the photos of a new file: shows it, or returns the form's values without it.
- * `index`: among all photos; 0 is the one in the fields. Undefined if nothing changes.
+ * Asks the user what to do with one of the photos of a new file: shows it, or returns the form's values without it,
+ * with no further question. `index`: among all photos; 0 is the one in the fields. Undefined if nothing changes.
  */
 async function viewOrRemovePhoto(
   form: Form<AttachedFile>,

@@ -22,7 +22,10 @@ import {
 } from './slipDocuments';
 import { isTransfer } from './slipHeader';
 
-/** Returns the numbers by which documents of this kind can be looked for; [] for a slip without documents. */
+/**
+ * Returns the kinds of number by which the user can look for documents of this kind, as choices for the barcode bar; []
+ * for a slip without documents.
+ */
 const scanModesOf = (code: string): ScanMode[] =>
   (findDocumentKind(code)?.numberFields ?? []).map(([field, label]) => ({
     key: field,

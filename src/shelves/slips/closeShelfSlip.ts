@@ -68,8 +68,8 @@ async function askNewDocumentKind(): Promise<NewDocumentKind | undefined> {
 }
 
 /**
- * Fetches the keys of the documents that were already made of the slip's. [] if there are none, or if the server
- * doesn't tell before the slip is closed. Null without an answer, after telling the user.
+ * Fetches the keys of the invoices or dispatch notes that were already made of the slip's documents. [] if there are
+ * none, or if the server doesn't tell before the slip is closed. Null without an answer, after telling the user.
  */
 async function fetchMadeDocuments(open: OpenShelfSlip): Promise<MadeDocument[] | null> {
   const { _key, surec } = open.header.get();
@@ -277,8 +277,9 @@ const MOVED_TOO_LATE = 'Toplanan şu ürünler hiçbir belgede yok. Belgelerini 
 const MAX_NAMED_LINES = 8;
 
 /**
- * Fetches what is left of the slip's documents, a line of text for each, with "+3" for further ones. "" if nothing is
- * left. Undefined without an answer, of which the user isn't told, and for a slip without documents.
+ * Fetches what is still to be moved for the slip's documents, as a text with a line for each product, and "+3" for
+ * further ones. "" if nothing is left. Undefined without an answer, of which the user isn't told, and for a slip
+ * without documents.
  */
 async function fetchRemainingLinesText(open: OpenShelfSlip): Promise<string | undefined> {
   const lines = await open.recorder.get()!.remainingLines?.fetchRemainingLines();
@@ -290,8 +291,8 @@ async function fetchRemainingLinesText(open: OpenShelfSlip): Promise<string | un
 }
 
 /**
- * Asks whether to close the slip although these lines are left. True without asking for "". False for undefined, which
- * means that nobody knows, after telling the user.
+ * Asks the user whether to close the slip although these lines are left. Returns true without asking if `lines` is "":
+ * nothing is left. If it is undefined, nobody knows what is left: tells him, and returns false.
  */
 async function confirmRemainingLines(lines: string | undefined): Promise<boolean> {
   if (lines === undefined) infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');

@@ -262,8 +262,9 @@ export class MovementRecorder {
   );
 
   /**
-   * Sets the quantity that was typed after a scan. "" brings back the one before, because the digits were the beginning
-   * of a code. Returns true, or a text to show if the quantity can't be changed.
+   * Sets the quantity that was typed after a scan, and sends nothing. "" brings back the one before, because the digits
+   * were the beginning of a code. Returns true, or a text to show if the quantity can't be changed: the movement is
+   * being sent, or is a serial.
    */
   private setTypedQuantity(quantity: string): true | string {
     const movement = this.pendingMovement.get()!;
@@ -389,8 +390,9 @@ export class MovementRecorder {
     }
   }
   /**
-   * Returns the waiting code that is the pending movement's shelf, scanned once more. Undefined if there is none, or
-   * the movement can't be added by a scan: it was sent before, its quantity has to be confirmed or is being typed.
+   * Returns the waiting code that is the pending movement's shelf, scanned once more; it stays in the queue. Undefined
+   * if there is none, or the movement can't be added by a scan: it was sent before, its quantity has to be confirmed or
+   * is being typed.
    */
   private findConfirmingCode(): QueuedCode<CodeKind> | undefined {
     const shelf = this.confirmingShelfKey;
@@ -493,8 +495,8 @@ export class MovementRecorder {
   }
 
   /**
-   * Returns what a shelf that was scanned in a transfer is: the one that the product leaves ('shelf'), or the one that
-   * it goes to ('targetShelf'), such as a shelf on which the product doesn't lie.
+   * Returns what a shelf that was scanned in a transfer is, without choosing it: the one that the product leaves
+   * ('shelf'), or the one that it goes to ('targetShelf'), such as a shelf on which the product doesn't lie.
    */
   private shelfRoleOf({ _key }: ChosenShelf): 'shelf' | 'targetShelf' {
     const currentShelf = this.shelf.get();

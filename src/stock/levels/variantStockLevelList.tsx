@@ -43,8 +43,8 @@ function WarehouseQuantities({ row, list }: { row: VariantRow; list: ListContext
 }
 
 /**
- * Returns the request for the quantities in one warehouse or, for `NO_RESTRICTION`, in all that the user may see. It
- * matches nothing if he may see none.
+ * Returns what the list adds to its request to get the quantities in one warehouse (`value`: its key) or, for
+ * `NO_RESTRICTION`, in all that the user may see. The list stays empty if he may see none.
  */
 function requestForWarehouse(value: unknown): RequestPart {
   const visibleWarehouses = data.depoListMiktar.map(row => row._key);

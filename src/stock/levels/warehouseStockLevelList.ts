@@ -26,8 +26,8 @@ const productOf = ({ screenParams }: ListContext): ShownProduct | undefined =>
   screenParams.parameters?.dataScreen;
 
 /**
- * Returns the request for the product's stock levels in the warehouses that the user may see. It matches nothing if he
- * may see none, or there is no product.
+ * Returns what the list adds to its request to get the product's stock levels in the warehouses that the user may see.
+ * The list stays empty if he may see none, or there is no product.
  */
 function requestForProduct(list: ListContext): RequestPart {
   const visibleWarehouses = data.depoListMiktar.map(row => keyText(row._key)).join(',');

@@ -108,9 +108,9 @@ export function priceInList(product: PricedProduct, list: PriceNumber): ShownPri
 }
 
 /**
- * Returns the price that a campaign makes of this one: a percentage more or less, or a price of its own, which only
- * holds for the main unit. Undefined without a campaign, or if it has no price for this unit: then the list price
- * stays.
+ * Returns the price that a campaign makes of this one, with VAT and without: a percentage more or less, or a price of
+ * its own, which only holds for the main unit. Undefined without a campaign, or if it has no price for this unit: the
+ * caller then shows the list price.
  */
 export function applyCampaign(
   { isMainUnit, vatRate }: PricedProduct,

@@ -25,8 +25,8 @@ const forEachName = (names: string, value: string): Values =>
   Object.fromEntries(names.split(' ').map(name => [name, value]));
 
 /**
- * Returns the main unit that a new product starts with. If the product is made for a scanned barcode, the unit has that
- * barcode.
+ * Returns the main unit that a new product starts with, with all prices 0. If the product is made for a scanned
+ * barcode, the unit has that barcode; else it has none.
  */
 const createMainUnit = (form: Form): NewValues<ProductUnit> => ({
   anabirim: '1',

@@ -21,7 +21,7 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import type { ListContext, ListDefinition, ListOption, Params } from '@/framework/list/types';
+import type { ListAction, ListContext, ListDefinition, ListOption, Params } from '@/framework/list/types';
 import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { PRODUCT_KINDS } from './productKinds';
@@ -59,7 +59,7 @@ const createStockLevelAction = (
   key: string,
   moreProps?: (list: ListContext) => Params,
   right: string = STOCK_LEVELS_RIGHT,
-) =>
+): ListAction<ProductRow> =>
   screenAction<ProductRow>(
     screen,
     text,

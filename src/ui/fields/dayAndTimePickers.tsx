@@ -9,8 +9,8 @@ import { useTooLowForDialog } from '@/ui/page/columns';
 import { dateAtTime } from './daysAndTimes';
 
 /**
- * Opens the device's own picker for a day or a time, and waits. Undefined if the user leaves, or if the picker can't be
- * opened.
+ * Opens the device's own picker for a day or a time, and waits. Returns a Date of which only the chosen day or time
+ * counts. Undefined if the user leaves, or if the picker can't be opened. Nothing after `maximumDate` can be chosen.
  */
 function openPlatformPicker(
   mode: 'date' | 'time',

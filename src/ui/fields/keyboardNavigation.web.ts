@@ -52,8 +52,8 @@ export function enableKeyboardNavigation(): () => void {
 }
 
 /**
- * Returns what ArrowDown presses to open a list: the field itself, or the button beside it. Undefined or null if there
- * is none.
+ * Returns what ArrowDown presses to open the list of a field: the field itself, or the button beside it. Undefined or
+ * null if there is none, and in a search, where the rows stand below. Presses nothing.
  */
 function findOpener(target: HTMLElement): HTMLElement | null | undefined {
   if (target.matches('[role=combobox]')) return target;

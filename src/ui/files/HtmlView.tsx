@@ -15,7 +15,7 @@ const REFRESH_TAGS = /<meta[^>]*refresh[^>]*>/gi;
  * Returns the page's HTML, changed so that it is as wide as the screen and readable. It can no longer lead to another
  * page by itself, load others into itself or send forms.
  */
-const prepareForPhone = (html: string) =>
+const prepareForPhone = (html: string): string =>
   html
     .replace(REFRESH_TAGS, '')
     .replace(

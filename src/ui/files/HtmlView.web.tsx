@@ -2,7 +2,7 @@ import type { SyntheticEvent } from 'react';
 import type { HtmlViewProps } from './HtmlView';
 
 /** Shrinks a loaded page that is wider than the frame, and makes its links open in a new tab. Opens none itself. */
-function fitAndOpenLinksOutside({ currentTarget: frame }: SyntheticEvent<HTMLIFrameElement>) {
+function fitAndOpenLinksOutside({ currentTarget: frame }: SyntheticEvent<HTMLIFrameElement>): void {
   const page = frame.contentDocument?.documentElement;
   if (!page) return;
   if (page.scrollWidth > frame.clientWidth) page.style.zoom = String(frame.clientWidth / page.scrollWidth);

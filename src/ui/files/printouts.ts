@@ -55,7 +55,7 @@ export function createFileName(
 }
 
 /** Returns a text report as HTML for printing, one sheet for each of its pages. Prints nothing. */
-const pagesAsHtml = (text: string) =>
+const pagesAsHtml = (text: string): string =>
   `<html><body>${text
     .replace(/(?![\n\f])\p{Cc}/gu, '')
     .replace(/\f$/, '')

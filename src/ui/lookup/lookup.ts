@@ -121,8 +121,9 @@ async function fetchRows(
 const LISTS_WITHOUT_OR = ['sis9150i'];
 
 /**
- * Fetches the rows whose code contains this text, at most ten. Returns the call's outcome, also if it failed, of which
- * the user has been told. Undefined if the list is unknown or doesn't load, or if he has stopped waiting.
+ * Fetches the rows whose code contains this text, at most ten; the caller chooses among them. Returns the call's
+ * outcome, also if it failed, of which the user has been told. Undefined if the list is unknown or doesn't load, or if
+ * he has stopped waiting.
  */
 export async function fetchByPartOfCode(
   target: LookupTarget,

@@ -27,9 +27,10 @@ interface Props {
 }
 
 /**
- * Downloads a photo and opens the share dialog for it, then deletes the downloaded file. Tells the user if that fails.
+ * Downloads a photo in full size and opens the share dialog for it, then deletes the downloaded file. Tells the user if
+ * that fails.
  */
-async function sharePhoto(photo: Photo) {
+async function sharePhoto(photo: Photo): Promise<void> {
   try {
     const path = await FileHelper.dlFile(
       'cacheStorage',

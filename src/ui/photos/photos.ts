@@ -38,8 +38,8 @@ export const nextPosition = (photos: readonly Pick<Photo, 'order_id'>[]): number
   Math.max(0, ...photos.map(photo => Number(photo.order_id))) + 1;
 
 /**
- * Returns which photos get another position when two of them change places, with the new one. Photos that share a
- * position get different ones. Changes and sends nothing.
+ * Returns which photos get another position when two of them change places, with the new one; mostly these two, [] if
+ * nothing changes. Photos that share a position get different ones. Changes and sends nothing: the caller does.
  */
 export function positionsAfterSwap(
   photos: readonly Photo[],

@@ -177,7 +177,8 @@ export const enterTypedCode = (): void =>
 
 /**
  * Gives the front screen a code that was scanned into a field where it doesn't belong, and opens the screen's page for
- * codes if needed. Returns false, without a message, if the screen takes no codes.
+ * codes if needed. Returns true then; false, without a message, if the screen takes no codes. Doesn't take the code out
+ * of that field.
  */
 export function passCodeToScreen(code: string): boolean {
   const target = findFrontTarget(({ ownsKeysOf, focus }) => !ownsKeysOf && !focus);
@@ -202,8 +203,8 @@ export const isTextKey = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boo
   key.length === 1 && !ctrlKey && !altKey && !metaKey;
 
 /**
- * Lets the user go on scanning into the screen while this dialog has the focus, by a hidden field in it. Does nothing
- * if the screen takes no codes. Only in a browser.
+ * Lets the user go on scanning into the screen while this dialog is open and has the focus, by a hidden field in it.
+ * The dialog stays open. Does nothing if the screen takes no codes. Only in a browser.
  */
 export function listenInDialog(dialog: HTMLElement): void {
   const screen = navigation.currentComponentId();

@@ -163,8 +163,8 @@ export class TypedKeys {
   }
 
   /**
-   * Returns where the scanned code begins: with the run, or one or two keys before it. Those can also be a quantity, so
-   * they only belong to the code if its check digit says so.
+   * Returns the place in the text where the scanned code begins: at the first key that came as fast as a scanner's, or
+   * one or two keys before. Those can also be a quantity, so they only belong to the code if its check digit says so.
    */
   private get codeStart(): number {
     const { runStart } = this;
@@ -180,7 +180,7 @@ export class TypedKeys {
 
   /**
    * Returns what a scanner has typed at the end of the text: at least three characters, faster than by hand. "" if
-   * there is nothing of the kind.
+   * there is nothing of the kind. The text stays.
    */
   get scannedCode(): string {
     const { length } = this.text.slice(this.runStart).trim();
@@ -308,8 +308,8 @@ export class KeyStream {
   }
 
   /**
-   * Takes a scan that is still going on out of this stream and gives it to the `next` one. Does nothing if there is
-   * none.
+   * Moves the keys of a scan that is still going on to the `next` stream, which then gets the rest of the code. Tells
+   * no listener. Does nothing if no scan is going on.
    */
   handOverUnfinishedScan(next: () => KeyStream): void {
     const keys = this.keys.takeUnfinishedRun(performance.now());
