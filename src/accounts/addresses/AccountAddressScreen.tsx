@@ -30,7 +30,7 @@ type LoadState =
 
 /**
  * Fetches the addresses on an account's card. Returns `ready` with them, [] if there are none, or `failed` with the
- * reason, which the screen shows.
+ * reason for the caller to show.
  */
 async function fetchAddresses(accountKey: Key): Promise<LoadState> {
   const outcome = await webservice.call<Account>(

@@ -17,8 +17,8 @@ import { isCompany, valuesFromTaxpayer } from './taxpayer';
 export * from './accountLineForms';
 
 /**
- * Returns the first address of a new account: empty, marked as the main one, and named "Fatura Adresi" (invoice
- * address).
+ * Returns the first address of a new account: marked as the main one and named "Fatura Adresi" (invoice address), all
+ * else empty. The caller adds it to the form.
  */
 const createMainAddress = (): NewValues<AccountCardAddress & { kayitturu: Account['carikayitturu'] }> => ({
   _key_dag_bolge: 0,

@@ -137,7 +137,10 @@ interface PhoneEntry {
   text: string;
   number: string;
 }
-/** Returns the phone numbers of an address as menu entries: mobile phone first, [] if it has none. */
+/**
+ * Returns the phone numbers of an address as menu entries, the mobile phone first. Missing ones are left out; [] if it
+ * has none.
+ */
 const phonesOf = (address: AccountCardAddress | undefined): PhoneEntry[] =>
   [
     ['Cep Tel', address?.ceptel],

@@ -334,8 +334,8 @@ function ShelfField(p: {
 }
 
 /**
- * Opens the list of the documents' lines and waits. The one that the user picks becomes the pending movement; nothing
- * changes if he leaves the list. Sends nothing.
+ * Opens the list of the documents' lines and waits. The line that the user picks becomes the product that he is moving,
+ * and isn't on the slip yet. Nothing changes if he leaves the list.
  */
 async function pickLine(recorder: MovementRecorder, lineOrder: ObservableLineOrder): Promise<void> {
   const row = await navigation.openScreen<ShelfSlipDocumentLine>('Scf7101Kalemler', {

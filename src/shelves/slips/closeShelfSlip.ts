@@ -303,10 +303,10 @@ async function confirmRemainingLines(lines: string | undefined): Promise<boolean
 }
 
 /**
- * Closes the slip on the server; the caller closes the screen. Before that asks about lines that are left, and for
- * orders and dispatch notes has the user make the new documents; after it prints them. Otherwise asks nothing. Returns
- * true if the slip is closed, also if a colleague has done so. False if the user goes back or it isn't possible; he
- * knows why.
+ * Closes the slip on the server; the caller closes the screen. If lines are left, asks the user before or refuses,
+ * depending on the kind of slip. For orders and outgoing dispatch notes he makes the new documents first, which are
+ * printed afterwards. Otherwise asks nothing. Returns true if the slip is closed, also by a colleague; false if he goes
+ * back or it isn't possible, after telling him.
  */
 export async function closeShelfSlip(open: OpenShelfSlip): Promise<boolean> {
   let newKind = open.convertedTo;

@@ -159,9 +159,9 @@ export class MovementRecorder {
     });
 
   /**
-   * Goes on with what earlier visits to this slip have left on the device: waiting codes are looked up, and a movement
-   * is pending again. If that had been sent without an answer, finds out whether it is on the slip, and doesn't send it
-   * again by itself. From now on all changes are stored.
+   * Goes on with what earlier visits to this slip have left on the device: waiting codes are looked up, and the product
+   * that was being moved is there again. If that had been sent without an answer, finds out whether it is on the slip,
+   * and doesn't send it again by itself. From now on all changes are stored.
    */
   async restoreDraft(): Promise<void> {
     const { draft, head: stored } = await Draft.resumeNewest<MovementDraft>(
@@ -371,9 +371,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Tells the user that he has to finish the pending movement first, and waits until it is added or dropped, or the
-   * screen is closed. If its shelf is among the waiting codes, that counts as scanned once more: the code leaves the
-   * queue, and the movement is added.
+   * Tells the user that he has to finish the product that he is moving first, and waits until it is on the slip or
+   * dropped, or the screen is closed. If its shelf is among the waiting codes, that counts as scanned once more: the
+   * code leaves the queue, and the product is added to the slip.
    */
   private async waitUntilMovementIsDone(): Promise<void> {
     const message = this.confirmingShelfKey === undefined ? FINISH_PRODUCT_FIRST : SCAN_SHELF_AGAIN;
@@ -472,8 +472,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Chooses a scanned shelf, in transfers as the one that fits. Then takes shelves that were refused before out of the
-   * queue. Returns true, or why the shelf is refused, as a text to show. Doesn't add the movement.
+   * Chooses a scanned shelf for the product that the user is moving, or for the next one; in transfers as the shelf
+   * that it leaves or goes to, whichever fits. Returns true, or why the shelf is refused, as a text to show. Doesn't
+   * add the product to the slip. Shelves that were refused before leave the queue.
    */
   private applyScannedShelf(shelf: ChosenShelf): true | string {
     const role = isTransfer(this.header) ? this.shelfRoleOf(shelf) : 'shelf';
@@ -566,9 +567,10 @@ export class MovementRecorder {
   }
 
   /**
-   * Makes this the pending movement, in place of one that isn't sent yet, after fetching the shelves that its product
-   * lies on. Chooses the shelf if there is only one; `problem` says if there is none. Without a quantity proposes all
-   * that is left. Returns false, and changes nothing, if the present movement is being sent.
+   * Makes this the product that the user is moving, in place of one that isn't sent yet. First fetches the shelves that
+   * it lies on, and chooses the shelf if there is only one; the screen says if there is none. Without a quantity
+   * proposes all that is left. Returns false, and changes nothing, if the present one is being sent. Sends nothing
+   * itself.
    */
   private async setPendingMovement(movement: PendingMovement): Promise<boolean> {
     const { line, code } = movement;
@@ -642,10 +644,10 @@ export class MovementRecorder {
   }
 
   /**
-   * Adds the pending movement to the slip on the server, and resolves when there is an answer. Called again meanwhile,
-   * it sends nothing more. If something is missing, the quantity is unusually large or the server refuses, the movement
-   * stays pending, and `problem` says why. `isByUser`: the user has pressed the button, which also confirms a large
-   * quantity.
+   * Adds the pending movement, the product that the user is moving, to the slip on the server, and resolves when there
+   * is an answer. Called again meanwhile, sends nothing more. If something is missing, a very large quantity isn't
+   * confirmed, or after a refusal or no answer, it stays pending, and the screen shows why. `isByUser`: the user has
+   * pressed the button, which also confirms a large quantity.
    */
   addMovement({ isByUser = false } = {}): Promise<void> {
     this.ongoingAdd ??= this.sendMovement(isByUser).finally(() => {
@@ -665,10 +667,10 @@ export class MovementRecorder {
   }
 
   /**
-   * Adds the pending movement to the slip on the server. If something is missing, the quantity is unusually large or
-   * the server refuses, the movement stays pending, and `problem` says why. `isByUser`: he has pressed the button,
-   * which also confirms a large quantity that he was asked about. Only `addMovement` may call it, so that nothing is
-   * sent twice.
+   * Does the work of `addMovement`, which alone may call it, so that nothing is sent twice: adds the product that the
+   * user is moving to the slip on the server. If something is missing, a very large quantity isn't confirmed, or after
+   * a refusal or no answer, it stays pending, and the screen shows why. `isByUser`: the user has pressed the button,
+   * which also confirms a large quantity.
    */
   private async sendMovement(isByUser: boolean): Promise<void> {
     const { header } = this;
@@ -720,7 +722,10 @@ export class MovementRecorder {
     });
   }
 
-  /** Shows why the pending movement can't be added, with a sound, and makes these changes to it. It stays pending. */
+  /**
+   * Shows on the screen why the product that the user is moving can't be added to the slip, with a sound, and makes
+   * these changes to its movement. It stays pending; nothing is sent.
+   */
   private showProblem(problem: string, changes: Partial<PendingMovement> = {}): void {
     void playErrorSound();
     const movement = this.pendingMovement.get();

@@ -212,7 +212,7 @@ export class OpenShelfSlip {
 
   /**
    * Chooses warehouse and kind of documents for a new slip. If it is made for a document, looks for that one and adds
-   * it, without waiting. Returns a text to show if he can't make such a slip, undefined if he can. Stores nothing.
+   * it, without waiting. Returns a text to show if the user can't make such a slip, else undefined. Stores nothing.
    */
   private async prepareNewSlip(): Promise<string | undefined> {
     const warehouses = this.warehouses.get();
