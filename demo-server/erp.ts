@@ -19,9 +19,9 @@ import { createReplacer, type ReplyVariant } from './replyVariants.ts';
 import { reports } from './reports/reports.ts';
 import { createFaults, type LoggedCall, matchesMethod, type ServerSettings } from './serverSettings.ts';
 import { combineAreas } from './standardMethods.ts';
-import { manyStocks } from './stock/index.ts';
-import { manyUsers, openFiscalYear } from './system/company.ts';
-import { dictionary } from './system/dictionary.ts';
+import { addManyProducts } from './stock/index.ts';
+import { addManyUsers, openFiscalYear } from './system/company.ts';
+import { messages } from './system/dictionary.ts';
 import { parameters, resetParameters, setParameters } from './system/parameters.ts';
 import { addRights, mayCall } from './system/rights.ts';
 
@@ -37,7 +37,7 @@ function prepareAreas() {
   const areas = areasInOrder();
   for (const area of areas) {
     Object.assign(parameters, area.parameters);
-    Object.assign(dictionary, area.messages);
+    Object.assign(messages, area.messages);
     Object.assign(reports, area.reports);
     if (area.rights) addRights(area.rights);
   }
@@ -194,8 +194,8 @@ export function createErp() {
         logins.moveTo(firstDb);
       }
       if (settings.openFiscalYear) openFiscalYear(firstDb, settings.openFiscalYear);
-      if (settings.productCount) manyStocks(firstDb, settings.productCount);
-      if (settings.userCount) manyUsers(firstDb, settings.userCount);
+      if (settings.productCount) addManyProducts(firstDb, settings.productCount);
+      if (settings.userCount) addManyUsers(firstDb, settings.userCount);
       if (settings.replyVariants) replyVariants = [settings.replyVariants].flat();
       if (settings.fault) faults.add(settings.fault);
       if (settings.logins) logins.removeAll(settings.logins === 'taken');

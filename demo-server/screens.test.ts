@@ -11,7 +11,7 @@ import { screenCodeOf } from '@/ui/lookup/lookup';
 import type { Row } from './core.ts';
 import { createErp } from './erp.ts';
 import { registeredScreens } from './registeredScreens.ts';
-import { holds, mayCall, rights, roles } from './system/rights.ts';
+import { hasRight, mayCall, rights, roles } from './system/rights.ts';
 
 const screens = registeredScreens(require);
 const erp = createErp();
@@ -192,7 +192,7 @@ test.each(people)('%s may open every list in the main menu', username => {
   const closed = entries.filter(({ prms: [screen] }) => {
     const { method, rights: own } = (screens.get(screen)?.().def ?? {}) as Partial<ListDefinition>;
     const right = own?.list;
-    return method && !(mayCall(username, method) && (typeof right !== 'string' || holds(username, right)));
+    return method && !(mayCall(username, method) && (typeof right !== 'string' || hasRight(username, right)));
   });
   expect(closed.map(({ caption }) => caption)).toEqual([]);
 });

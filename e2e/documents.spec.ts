@@ -430,7 +430,7 @@ test('a user who may not change prices can’t remove a charge from an order', a
   call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
 
   const usual = roles.satis!;
-  roles.satis = { ...usual, without: /^gen\.scf\.scf2000/ };
+  roles.satis = { ...usual, removedRights: /^gen\.scf\.scf2000/ };
   try {
     await app.login('satis');
   } finally {

@@ -2,7 +2,7 @@
 import type { Db, Row } from '../core.ts';
 
 /** Code, name, kind: 1 cash, 2 bank, 4 customer, 5 supplier, 6 purchases, 7 VAT, 9 sales, 0 other. */
-const MAIN = `
+const MAIN_ACCOUNTS = `
   100 Kasa 1
   102 Bankalar 2
   120 Alıcılar 4
@@ -15,7 +15,7 @@ const MAIN = `
   646 Kambiyo Kârları 0
   770 Genel Yönetim Giderleri 0
 `;
-const MORE = `
+const SUB_ACCOUNTS = `
   153.01 Ticari Mallar %20 6
   191.20 İndirilecek KDV %20 7
   320.01 Yurtiçi Satıcılar 5
@@ -28,7 +28,7 @@ const MORE = `
   770.03 Haberleşme 0
 `;
 
-export function seedChart(db: Db): void {
+export function seedChartOfAccounts(db: Db): void {
   const add = (hesapkodu: string, aciklama: string, hesapcinsi: string, more: Row = {}) =>
     db.add('muh_hesapkarti', {
       hesapkodu,
@@ -53,7 +53,7 @@ export function seedChart(db: Db): void {
       durum: 'A',
       ...more,
     });
-  for (const line of `${MAIN.trimEnd()}${MORE}`.trim().split('\n')) {
+  for (const line of `${MAIN_ACCOUNTS.trimEnd()}${SUB_ACCOUNTS}`.trim().split('\n')) {
     const [, code, name, kind] = /^\s*(\S+) (.+) (\d)$/.exec(line)!;
     add(code!, name!, kind!);
   }

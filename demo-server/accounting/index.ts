@@ -1,24 +1,24 @@
 /** Chart of accounts, vouchers, cost centres. */
 import { type Area, type Db, decimal } from '../core.ts';
-import { seedChart } from './chart.ts';
-import { papers } from './papers.ts';
+import { seedChartOfAccounts } from './chart.ts';
+import { accountingReports } from './papers.ts';
 import {
-  accountMovements,
-  centreMovements,
   checkAccount,
   checkVoucher,
-  closingLines,
+  createClosingLines,
+  listAccountMovements,
   listAccounts,
-  listCentres,
+  listCostCentreMovements,
+  listCostCentres,
   listVouchers,
   seedVouchers,
 } from './vouchers.ts';
 
-const NAMES = ['Yönetim', 'Satış', 'Depo', 'Dağıtım', 'Otel', 'Atölye'];
+const COST_CENTRE_NAMES = ['Yönetim', 'Satış', 'Depo', 'Dağıtım', 'Otel', 'Atölye'];
 
-function seedCentres(db: Db): void {
+function seedCostCentres(db: Db): void {
   const branches = db.table('sis_sube');
-  for (const [i, aciklama] of NAMES.entries())
+  for (const [i, aciklama] of COST_CENTRE_NAMES.entries())
     db.add('muh_masrafmerkezi', {
       kodu: `MM${String(i + 1).padStart(3, '0')}`,
       aciklama,
@@ -37,7 +37,7 @@ export const area: Area = {
     muh3010: 'muh_beyanname',
   },
   rights: 'muh muh1000*:05 muh1100*:05 muh1200*:02.00-02,02.04-05,02.08,05 muh3000* muh3010*',
-  reports: papers,
+  reports: accountingReports,
   forms: {
     muh1001: [
       'muh_hesapkarti',
@@ -64,8 +64,8 @@ export const area: Area = {
     ],
   },
   seed(db) {
-    seedCentres(db);
-    seedChart(db);
+    seedCostCentres(db);
+    seedChartOfAccounts(db);
     seedVouchers(db);
   },
   sampleRows: {
@@ -87,13 +87,13 @@ export const area: Area = {
       },
     ],
   },
-  methods: { muh_kapanmafisi_kalemleri_getir: closingLines },
+  methods: { muh_kapanmafisi_kalemleri_getir: createClosingLines },
   computedLists: {
     muh_muhasebefisi_listele: listVouchers,
     muh_hesapkarti_listele: listAccounts,
-    muh_hesapkarti_hareket_listele: accountMovements,
-    muh_masrafmerkezi_listele: listCentres,
-    muh_masrafmerkezi_hareket_listele: centreMovements,
+    muh_hesapkarti_hareket_listele: listAccountMovements,
+    muh_masrafmerkezi_listele: listCostCentres,
+    muh_masrafmerkezi_hareket_listele: listCostCentreMovements,
   },
   beforeStoring: { muh_muhasebefisi: checkVoucher, muh_hesapkarti: checkAccount },
   parameters: {

@@ -1,71 +1,81 @@
 /** What the accountant prints: a voucher, an account's movements, the trial balance, a cost centre's. */
 import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { amount, day, record, total, wanted } from '../reports/reports.ts';
-import { accountMovements, centreMovements, kinds, listAccounts } from './vouchers.ts';
+import { formatAmount, formatDay, recordField, requireRecord, sumField } from '../reports/reports.ts';
+import { listAccountMovements, listAccounts, listCostCentreMovements, voucherKinds } from './vouchers.ts';
 
-const sides: [string, number, 'right'][] = [
+const debitAndCreditColumns: [string, number, 'right'][] = [
   ['Borç', 14, 'right'],
   ['Alacak', 14, 'right'],
 ];
-const totals = (rows: Row[], names = ['borc', 'alacak']): [string, string][] => [
-  ['Toplam Borç', amount(total(rows, names[0]!))],
-  ['Toplam Alacak', amount(total(rows, names[1]!))],
+const debitAndCreditTotals = (rows: Row[], fields = ['borc', 'alacak']): [string, string][] => [
+  ['Toplam Borç', formatAmount(sumField(rows, fields[0]!))],
+  ['Toplam Alacak', formatAmount(sumField(rows, fields[1]!))],
 ];
 
-const voucher: Report = {
+const voucherReport: Report = {
   title: 'Muhasebe Fişi',
-  parameterFields: () => [record('Muhasebe Fişi', 'muh1200', 'fisno')],
+  parameterFields: () => [recordField('Muhasebe Fişi', 'muh1200', 'fisno')],
   createContent(param, ctx) {
-    const slip = wanted(ctx, keyOf(param._key), 'Lütfen muhasebe fişi seçiniz!');
+    const slip = requireRecord(ctx, keyOf(param._key), 'Lütfen muhasebe fişi seçiniz!');
     return {
-      title: `${kinds[slip.turu]} ${slip.fisno}`,
+      title: `${voucherKinds[slip.turu]} ${slip.fisno}`,
       details: [
-        ['Tarih', day(slip.tarih)],
+        ['Tarih', formatDay(slip.tarih)],
         ['Yevmiye No', String(slip.yevmiyeno)],
         ['Açıklama', String(slip.aciklama ?? '')],
       ],
-      columns: [['Hesap', 10], ['Adı', 28], ['Açıklama', 24], ...sides],
+      columns: [['Hesap', 10], ['Adı', 28], ['Açıklama', 24], ...debitAndCreditColumns],
       rows: slip.m_kalemler.map((line: Row) => {
         const account = ctx.db.find(line._key_muh_hesapkarti);
         const texts = [account?.hesapkodu, account?.aciklama, line.aciklama];
-        return [...texts.map(text => String(text ?? '')), amount(line.yerelborc), amount(line.yerelalacak)];
+        return [
+          ...texts.map(text => String(text ?? '')),
+          formatAmount(line.yerelborc),
+          formatAmount(line.yerelalacak),
+        ];
       }),
-      totals: totals(slip.m_kalemler, ['yerelborc', 'yerelalacak']),
+      totals: debitAndCreditTotals(slip.m_kalemler, ['yerelborc', 'yerelalacak']),
     };
   },
 };
 
-const statement = (
+const createStatement = (
   title: string,
-  field: Row,
-  none: string,
+  chosenField: Row,
+  refusalText: string,
   [code, name]: [string, string],
   movements: (args: Row, ctx: CallContext) => Row[],
 ): Report => ({
   title,
-  parameterFields: () => [field],
+  parameterFields: () => [chosenField],
   createContent(param, ctx) {
-    const of = wanted(ctx, keyOf(param._key), none);
+    const of = requireRecord(ctx, keyOf(param._key), refusalText);
     const rows = movements({ params: { _key: of._key, __tumdonemler: true } }, ctx).reverse();
     return {
       title,
       details: [[name, `${of[code]} ${of.aciklama}`]],
-      columns: [['Tarih', 10], ['Fiş No', 12], ['Açıklama', 26], ...sides, ['Bakiye', 14, 'right']],
+      columns: [
+        ['Tarih', 10],
+        ['Fiş No', 12],
+        ['Açıklama', 26],
+        ...debitAndCreditColumns,
+        ['Bakiye', 14, 'right'],
+      ],
       rows: rows.map(row => [
-        day(row.tarih),
+        formatDay(row.tarih),
         String(row.fisno),
         String(row.aciklama),
-        ...['borc', 'alacak', 'kbakiye_yerel'].map(column => amount(row[column])),
+        ...['borc', 'alacak', 'kbakiye_yerel'].map(column => formatAmount(row[column])),
       ]),
-      totals: totals(rows),
+      totals: debitAndCreditTotals(rows),
     };
   },
 });
 
-const trialBalance: Report = {
+const trialBalanceReport: Report = {
   title: 'Mizan Raporu',
-  parameterFields: () => [record('Muhasebe Hesabı', 'muh1000', 'hesapkodu')],
+  parameterFields: () => [recordField('Muhasebe Hesabı', 'muh1000', 'hesapkodu')],
   createContent(param, ctx) {
     const of = ctx.db.find(keyOf(param._key));
     const rows = listAccounts({}, ctx).filter(row => !of || row.hesapkodu.startsWith(of.hesapkodu));
@@ -73,32 +83,32 @@ const trialBalance: Report = {
     return {
       title: 'Mizan Raporu',
       details: [['Hesap', of ? `${of.hesapkodu} ${of.aciklama}` : 'Tümü']],
-      columns: [['Hesap', 10], ['Adı', 34], ...sides, ['Bakiye', 14, 'right']],
+      columns: [['Hesap', 10], ['Adı', 34], ...debitAndCreditColumns, ['Bakiye', 14, 'right']],
       rows: rows.map(row => [
         row.hesapkodu,
         row.aciklama,
-        ...['borc', 'alacak', 'bakiye'].map(column => amount(row[column])),
+        ...['borc', 'alacak', 'bakiye'].map(column => formatAmount(row[column])),
       ]),
-      totals: totals(leaves),
+      totals: debitAndCreditTotals(leaves),
     };
   },
 };
 
-export const papers: Record<string, Report> = {
-  muh1201a: voucher,
-  muh1010a: statement(
+export const accountingReports: Record<string, Report> = {
+  muh1201a: voucherReport,
+  muh1010a: createStatement(
     'Muavin Defteri',
-    record('Muhasebe Hesabı', 'muh1000', 'hesapkodu'),
+    recordField('Muhasebe Hesabı', 'muh1000', 'hesapkodu'),
     'Lütfen Hesap Kart Kodunu Seçiniz!',
     ['hesapkodu', 'Hesap'],
-    accountMovements,
+    listAccountMovements,
   ),
-  muh1030a: trialBalance,
-  muh1110a: statement(
+  muh1030a: trialBalanceReport,
+  muh1110a: createStatement(
     'Masraf Merkezi Ekstresi',
-    record('Masraf Merkezi', 'muh1100', 'kodu'),
+    recordField('Masraf Merkezi', 'muh1100', 'kodu'),
     'Lütfen Masraf Merkezi Kodunu Giriniz!',
     ['kodu', 'Masraf Merkezi'],
-    centreMovements,
+    listCostCentreMovements,
   ),
 };

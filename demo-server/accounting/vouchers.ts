@@ -11,7 +11,7 @@ import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 import { accountByCode } from './chart.ts';
 
-export const kinds: Record<string, string> = {
+export const voucherKinds: Record<string, string> = {
   1: 'Mahsup Fişi',
   2: 'Tahsil Fişi',
   3: 'Tediye Fişi',
@@ -21,17 +21,17 @@ export const kinds: Record<string, string> = {
   7: 'Kur Farkı Fişi',
   8: 'Düzeltme Fişi',
 };
-const money = (value: unknown) => decimal((Math.round(Number(value || 0) * 100) / 100).toFixed(2));
-const total = (lines: Row[], name: string) =>
+const roundToCents = (value: unknown) => decimal((Math.round(Number(value || 0) * 100) / 100).toFixed(2));
+const sumField = (lines: Row[], name: string) =>
   Math.round(lines.reduce((sum, line) => sum + Number(line[name] || 0) * 100, 0)) / 100;
 
-type Line = [code: string, debit: number, credit: number, more?: Row];
+type SeedLine = [code: string, debit: number, credit: number, more?: Row];
 
 export function seedVouchers(db: Db): void {
   const [main] = db.table('sis_sube') as [Row];
   const centres = db.table('muh_masrafmerkezi');
   let n = 0;
-  const write = (turu: string, tarih: string, aciklama: string, lines: Line[], more: Row = {}) =>
+  const addVoucher = (turu: string, tarih: string, aciklama: string, lines: SeedLine[], more: Row = {}) =>
     db.add('muh_muhasebefisi', {
       fisno: `MF${String(++n).padStart(6, '0')}`,
       belgeno: '',
@@ -69,7 +69,7 @@ export function seedVouchers(db: Db): void {
       })),
       ...more,
     });
-  const spread = (amount: number, ...percents: number[]): Row => ({
+  const shareAmongCostCentres = (amount: number, ...percents: number[]): Row => ({
     m_masrafkalemleri: percents.map((oran, i) => ({
       _key_muh_masrafmerkezi: centres[i]!._key,
       oran: decimal(oran),
@@ -78,19 +78,19 @@ export function seedVouchers(db: Db): void {
     })),
   });
 
-  write('6', `${db.day(-100).slice(0, 4)}-01-01`, 'Açılış', [
+  addVoucher('6', `${db.day(-100).slice(0, 4)}-01-01`, 'Açılış', [
     ['100.01', 25000, 0],
     ['102.01', 180000, 0],
     ['500.01', 0, 205000],
   ]);
   const customers = db.table('scf_carikart').slice(0, 12);
-  const accountOf = (key: unknown) => {
+  const ledgerAccountOf = (key: unknown) => {
     const at = customers.findIndex(row => row._key === key);
     return at < 0 ? undefined : `120.${String(at + 1).padStart(2, '0')}`;
   };
   const invoices = db.table('scf_fatura').filter(row => ['2', '3'].includes(String(row.turu)));
   for (const invoice of invoices) {
-    const account = accountOf(invoice._key_scf_carikart);
+    const account = ledgerAccountOf(invoice._key_scf_carikart);
     if (!account || n > 14 || invoice._key_sis_doviz !== db.lira) continue;
     const net = Number(Number(invoice.net).toFixed(2));
     const vat = Number(Number(invoice.toplamkdv).toFixed(2));
@@ -99,7 +99,7 @@ export function seedVouchers(db: Db): void {
       islemfisno: invoice.belgeno2 || invoice.fisno,
       islemtarihi: invoice.tarih,
     };
-    write('1', invoice.tarih, `Satış ${invoice.fisno}`, [
+    addVoucher('1', invoice.tarih, `Satış ${invoice.fisno}`, [
       [account, net, 0, { mfkturu: 'S', ...document }],
       ['600.01', 0, Number((net - vat).toFixed(2)), document],
       ['391.20', 0, vat, document],
@@ -107,11 +107,11 @@ export function seedVouchers(db: Db): void {
   }
   // Money that the cash boxes took and spent; the cashier sees which slip the books have.
   for (const slip of db.table('scf_kasaislemleri')) {
-    if (slip.turu === 'TAH' && accountOf(slip._key_scf_carikart)) {
+    if (slip.turu === 'TAH' && ledgerAccountOf(slip._key_scf_carikart)) {
       const paid = Number(slip.borc);
-      const voucher = write('2', slip.tarih, slip.aciklama, [
+      const voucher = addVoucher('2', slip.tarih, slip.aciklama, [
         ['100.01', paid, 0],
-        [accountOf(slip._key_scf_carikart)!, 0, paid],
+        [ledgerAccountOf(slip._key_scf_carikart)!, 0, paid],
       ]);
       if (slip.m_muhasebefisi_baglantilari?.length)
         Object.assign(slip.m_muhasebefisi_baglantilari[0], {
@@ -121,17 +121,17 @@ export function seedVouchers(db: Db): void {
     }
     if (slip.turu === 'HZMT' && slip.fisno < 'KS000007') {
       const spent = Number(slip.alacak);
-      write('3', slip.tarih, slip.aciklama, [
+      addVoucher('3', slip.tarih, slip.aciklama, [
         ['100.01', 0, spent],
-        ['770.01', spent, 0, spread(spent, 60, 40)],
+        ['770.01', spent, 0, shareAmongCostCentres(spent, 60, 40)],
       ]);
     }
   }
-  write('7', db.day(-20), 'Dönem sonu değerleme', [
+  addVoucher('7', db.day(-20), 'Dönem sonu değerleme', [
     ['102.03', 640.5, 0],
     ['646.01', 0, 640.5],
   ]);
-  write(
+  addVoucher(
     '1',
     db.day(-40),
     'Beratı yüklenmiş defter',
@@ -143,7 +143,7 @@ export function seedVouchers(db: Db): void {
       _edefter: 'Fiş e-deftere aktarılmış, değiştirilemez!',
     },
   );
-  write(
+  addVoucher(
     '1',
     db.day(-3),
     'Çift girilmiş',
@@ -153,33 +153,33 @@ export function seedVouchers(db: Db): void {
     ],
     { iptal: 'X' },
   );
-  write('1', db.day(0), 'Ofis kirası ve aidat', [
-    ['770.02', 18000, 0, spread(18000, 50, 30, 20)],
+  addVoucher('1', db.day(0), 'Ofis kirası ve aidat', [
+    ['770.02', 18000, 0, shareAmongCostCentres(18000, 50, 30, 20)],
     ['191.20', 3600, 0],
     ['320.01', 0, 21600],
   ]);
 }
 
 /** Amounts are kept in kuruş, and a line has one side. */
-function checkLine(line: Row, db: Db): void {
+function checkVoucherLine(line: Row, db: Db): void {
   const account = db.find(line._key_muh_hesapkarti);
   if (!account) throw refusal('Satırda muhasebe hesabı seçilmemiş.');
   if (account.anahesap === 'E') throw refusal(`${account.hesapkodu} ana hesap, alt hesaba kayıt yapılmalı.`);
-  for (const name of ['borc', 'alacak', 'yerelborc', 'yerelalacak']) line[name] = money(line[name]);
+  for (const name of ['borc', 'alacak', 'yerelborc', 'yerelalacak']) line[name] = roundToCents(line[name]);
   line.dovizkuru = decimal(line.dovizkuru || 1);
   if (Number(line.yerelborc) > 0 === Number(line.yerelalacak) > 0)
     throw refusal(`${account.hesapkodu}: borç ya da alacak girilmeli.`);
   const shares: Row[] = line.m_masrafkalemleri ?? [];
-  if (total(shares, 'oran') > 100)
+  if (sumField(shares, 'oran') > 100)
     throw refusal(`${account.hesapkodu}: masraf merkezi dağılımı %100'ü aşıyor.`);
   for (const share of shares) {
     share.oran = decimal(share.oran);
-    for (const name of ['borc', 'alacak']) share[name] = money(share[name]);
+    for (const name of ['borc', 'alacak']) share[name] = roundToCents(share[name]);
   }
 }
 
 export function checkVoucher(row: Row, ctx: CallContext, old?: Row): void {
-  if (!kinds[row.turu]) throw refusal('Fiş türü belirtilmemiş.');
+  if (!voucherKinds[row.turu]) throw refusal('Fiş türü belirtilmemiş.');
   if (old?._edefter) throw refusal(old._edefter);
   if (old?.iptal === 'X' && row.iptal === 'X') throw refusal('İptal edilmiş belgeler değiştirilemezler!');
   const rows = ctx.db.table('muh_muhasebefisi');
@@ -187,8 +187,8 @@ export function checkVoucher(row: Row, ctx: CallContext, old?: Row): void {
     throw refusal(`${row.fisno} numaralı fiş zaten var.`);
   row.m_kalemler ??= [];
   delete row.iptalislem;
-  for (const line of row.m_kalemler) checkLine(line, ctx.db);
-  const [debit, credit] = ['yerelborc', 'yerelalacak'].map(name => total(row.m_kalemler, name));
+  for (const line of row.m_kalemler) checkVoucherLine(line, ctx.db);
+  const [debit, credit] = ['yerelborc', 'yerelalacak'].map(name => sumField(row.m_kalemler, name));
   if ('1237'.includes(row.turu) && debit !== credit)
     throw refusal(`Fiş dengede değil: borç ${debit!.toFixed(2)}, alacak ${credit!.toFixed(2)}.`);
   row.saat ||= timeOf(ctx.now());
@@ -203,16 +203,16 @@ export const listVouchers = (args: Row, { db }: CallContext): Row[] =>
     .map(
       (row): Row => ({
         ...row,
-        turuuzun: kinds[row.turu],
+        turuuzun: voucherKinds[row.turu],
         fisaciklamasi: row.aciklama,
-        borc: decimal(total(row.m_kalemler, 'yerelborc')),
-        alacak: decimal(total(row.m_kalemler, 'yerelalacak')),
+        borc: decimal(sumField(row.m_kalemler, 'yerelborc')),
+        alacak: decimal(sumField(row.m_kalemler, 'yerelalacak')),
       }),
     )
     .sort((a, b) => `${b.tarih} ${b.saat}`.localeCompare(`${a.tarih} ${a.saat}`));
 
 /** What counts for a list's sums: days, official or internal vouchers, one cost centre. */
-function counted({ params }: Row): (row: Row) => boolean {
+function createBookingFilter({ params }: Row): (row: Row) => boolean {
   const { baslangictarihi, tarihbaslangic = baslangictarihi, tarih, tarihbitis = tarih } = params || {};
   const state = String(params?.muhfisdurum ?? '');
   const centre = keyOf(params?._key_muh_masrafmerkezi);
@@ -223,14 +223,14 @@ function counted({ params }: Row): (row: Row) => boolean {
     (!centre || row.m_masrafkalemleri?.some((share: Row) => share._key_muh_masrafmerkezi === centre));
 }
 
-const sums = (rows: Row[]) => ({
-  borc: decimal(total(rows, 'borc')),
-  alacak: decimal(total(rows, 'alacak')),
+const sumColumns = (rows: Row[]) => ({
+  borc: decimal(sumField(rows, 'borc')),
+  alacak: decimal(sumField(rows, 'alacak')),
   ...balanceColumns(rows.reduce((sum, row) => sum + debitMinusCredit(row), 0)),
 });
 
 /** The bookings of one record: here a balance keeps its sign. */
-const running = (rows: Row[], args: Row, { db }: CallContext): Row[] =>
+const addRunningBalance = (rows: Row[], args: Row, { db }: CallContext): Row[] =>
   withRunningBalance(
     rows,
     args,
@@ -239,67 +239,75 @@ const running = (rows: Row[], args: Row, { db }: CallContext): Row[] =>
     balance => ({ kbakiye_yerel: decimal(balance.toFixed(2)), _key_sis_doviz: db.lira }),
   );
 
-const bookings = (db: Db): Row[] =>
+const ledgerBookings = (db: Db): Row[] =>
   bookingsFrom(db, 'muh_muhasebefisi.m_kalemler').map(row => {
     const { hesapkodu, aciklama } = db.find(row._key_muh_hesapkarti)!;
     return { ...row, hesapkodu, hesapaciklamasi: aciklama, hesapaciklama: aciklama };
   });
 
 /** A main account has what its sub-accounts have. */
-const under = (code: string) => (row: Row) => row.hesapkodu === code || row.hesapkodu.startsWith(`${code}.`);
+const isOnAccount = (code: string) => (row: Row) =>
+  row.hesapkodu === code || row.hesapkodu.startsWith(`${code}.`);
 
 export function listAccounts(args: Row, { db }: CallContext): Row[] {
-  const rows = bookings(db).filter(counted(args));
+  const rows = ledgerBookings(db).filter(createBookingFilter(args));
   return db
     .table('muh_hesapkarti')
     .map(
       (account): Row => ({
         ...account,
         hesapsubesi: db.find(account._key_sis_sube)?.subeadi ?? '',
-        ...sums(rows.filter(under(account.hesapkodu))),
+        ...sumColumns(rows.filter(isOnAccount(account.hesapkodu))),
       }),
     )
     .sort((a, b) => a.hesapkodu.localeCompare(b.hesapkodu));
 }
 
-export function accountMovements(args: Row, ctx: CallContext): Row[] {
+export function listAccountMovements(args: Row, ctx: CallContext): Row[] {
   const account = ctx.db.find(args.params?._key);
-  return running(bookings(ctx.db).filter(account ? under(account.hesapkodu) : () => true), args, ctx);
+  return addRunningBalance(
+    ledgerBookings(ctx.db).filter(account ? isOnAccount(account.hesapkodu) : () => true),
+    args,
+    ctx,
+  );
 }
 
 /** A share of a line is a booking on its cost centre. */
-const centreBookings = (db: Db): Row[] =>
-  bookings(db).flatMap(row =>
+const costCentreBookings = (db: Db): Row[] =>
+  ledgerBookings(db).flatMap(row =>
     (row.m_masrafkalemleri ?? []).map((share: Row) => {
-      const local = (name: string) => money(Number(share[name] || 0) * Number(row.dovizkuru));
+      const local = (name: string) => roundToCents(Number(share[name] || 0) * Number(row.dovizkuru));
       return { ...row, ...share, borc: local('borc'), alacak: local('alacak') };
     }),
   );
 
-export function listCentres(args: Row, { db }: CallContext): Row[] {
-  const rows = Map.groupBy(centreBookings(db).filter(counted(args)), row => row._key_muh_masrafmerkezi);
+export function listCostCentres(args: Row, { db }: CallContext): Row[] {
+  const rows = Map.groupBy(
+    costCentreBookings(db).filter(createBookingFilter(args)),
+    row => row._key_muh_masrafmerkezi,
+  );
   return db.table('muh_masrafmerkezi').map(centre => ({
     ...centre,
     hesapsubesi: db.find(centre._key_sis_sube)?.subeadi ?? '',
-    ...sums(rows.get(centre._key) ?? []),
+    ...sumColumns(rows.get(centre._key) ?? []),
   }));
 }
 
-export function centreMovements(args: Row, ctx: CallContext): Row[] {
+export function listCostCentreMovements(args: Row, ctx: CallContext): Row[] {
   const wanted = keyOf(args.params?._key);
-  const rows = centreBookings(ctx.db).filter(row => !wanted || row._key_muh_masrafmerkezi === wanted);
-  return running(rows, args, ctx).map(row => ({
+  const rows = costCentreBookings(ctx.db).filter(row => !wanted || row._key_muh_masrafmerkezi === wanted);
+  return addRunningBalance(rows, args, ctx).map(row => ({
     ...row,
     kodu: ctx.db.find(row._key_muh_masrafmerkezi)?.kodu ?? '',
   }));
 }
 
 /** Every account that has a balance gets it on its other side. */
-export function closingLines(args: Row, { db }: CallContext) {
+export function createClosingLines(args: Row, { db }: CallContext) {
   const branch = keyOf(args.params?._key_sis_sube);
-  const rows = bookings(db)
+  const rows = ledgerBookings(db)
     .filter(row => row.turu !== '5' && (!branch || row._key_sis_sube === branch))
-    .filter(counted({ params: { muhfisdurum: args.params?.muhfisdurum } }));
+    .filter(createBookingFilter({ params: { muhfisdurum: args.params?.muhfisdurum } }));
   const byAccount = Map.groupBy(rows, row => row._key_muh_hesapkarti);
   const __satirlar = [...byAccount]
     .map(([key, own]): Row => {

@@ -14,7 +14,7 @@ import {
   timeOf,
 } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { papers } from './papers.ts';
+import { accountReports } from './papers.ts';
 import { seedAccounts } from './seed.ts';
 
 const slipKinds: Record<string, string> = {
@@ -31,29 +31,29 @@ const slipKinds: Record<string, string> = {
   KF: 'Kur Farkı Fişi',
 };
 
-const no = (value: unknown) => value === false || value === 'False' || value === 'H';
+const isNo = (value: unknown) => value === false || value === 'False' || value === 'H';
 
 /** What moved an account. Notes not yet invoiced, undelivered orders and guarantees count only where asked for. */
-function bookings(ctx: CallContext, { params }: Row): Row[] {
-  const only = (params?.ustIslemTuruKeys ?? []).map?.(keyOf).filter(Boolean) ?? [];
+function countedBookings(ctx: CallContext, { params }: Row): Row[] {
+  const operationTypes = (params?.ustIslemTuruKeys ?? []).map?.(keyOf).filter(Boolean) ?? [];
   return ctx
     .ledger('cari')
-    .filter(row => !(row.bekleyen === 'IRS' && no(params?.irsaliyeleriDahilEt)))
+    .filter(row => !(row.bekleyen === 'IRS' && isNo(params?.irsaliyeleriDahilEt)))
     .filter(row => row.bekleyen !== 'SIP')
-    .filter(row => !only.length || only.includes(row._key_sis_ust_islem_turu));
+    .filter(row => !operationTypes.length || operationTypes.includes(row._key_sis_ust_islem_turu));
 }
 
-export function balances(ctx: CallContext, args: Row = {}): Map<bigint, number> {
+export function accountBalances(ctx: CallContext, args: Row = {}): Map<bigint, number> {
   const sums = new Map<bigint, number>();
-  for (const row of bookings(ctx, args))
+  for (const row of countedBookings(ctx, args))
     sums.set(row._key_scf_carikart, (sums.get(row._key_scf_carikart) ?? 0) + debitMinusCredit(row));
   return sums;
 }
 
-const main = (account: Row): Row => account.m_adresler?.[0] ?? {};
+const mainAddress = (account: Row): Row => account.m_adresler?.[0] ?? {};
 const cityOf = (db: Db, address: Row) => db.find(address._key_sis_sehirler)?.sehiradi ?? '';
 
-const origins = {
+const bookingSources = {
   fatura: 'FATURA',
   carifis: 'CARIFIS',
   kasaislem: 'KASAISLEM',
@@ -61,7 +61,7 @@ const origins = {
   bankafisi: 'BANKA',
 };
 
-const originTitles: Record<keyof typeof origins, string> = {
+const sourceTitles: Record<keyof typeof bookingSources, string> = {
   fatura: 'Faturalar',
   carifis: 'Cari Fişler',
   kasaislem: 'Kasa Fişleri',
@@ -70,13 +70,13 @@ const originTitles: Record<keyof typeof origins, string> = {
 };
 
 /** Where a balance comes from, as texts that begin with the amount. */
-function originColumns(rows: Row[]): Row {
-  const sum = (name: string, fits: (row: Row) => boolean) =>
-    decimal(rows.reduce((total, row) => (fits(row) ? total + Number(row[name]) : total), 0));
-  const waiting = (kind: string) => (row: Row) => row.bekleyen === kind;
+function sourceColumns(rows: Row[]): Row {
+  const sum = (name: string, isCounted: (row: Row) => boolean) =>
+    decimal(rows.reduce((total, row) => (isCounted(row) ? total + Number(row[name]) : total), 0));
+  const isPending = (kind: string) => (row: Row) => row.bekleyen === kind;
   return {
     ...Object.fromEntries(
-      Object.entries(origins).flatMap(([origin, tip]) =>
+      Object.entries(bookingSources).flatMap(([origin, tip]) =>
         ['borc', 'alacak'].map(side => [
           `${side}_${origin}_bilgi`,
           sum(side, row => row.tip === tip && !row.bekleyen),
@@ -84,18 +84,18 @@ function originColumns(rows: Row[]): Row {
       ),
     ),
     borcservisformu: decimal(0),
-    borc_irsaliye_bilgi: sum('borc', waiting('IRS')),
-    alacak_irsaliye_bilgi: sum('alacak', waiting('IRS')),
-    teslimolmamissiparis_bilgi: `${sum('borc', waiting('SIP'))},${sum('alacak', waiting('SIP'))}`,
+    borc_irsaliye_bilgi: sum('borc', isPending('IRS')),
+    alacak_irsaliye_bilgi: sum('alacak', isPending('IRS')),
+    teslimolmamissiparis_bilgi: `${sum('borc', isPending('SIP'))},${sum('alacak', isPending('SIP'))}`,
   };
 }
 
-function accountRows(args: Row, ctx: CallContext): Row[] {
-  const sums = balances(ctx, args);
+function listAccounts(args: Row, ctx: CallContext): Row[] {
+  const sums = accountBalances(ctx, args);
   const byAccount = Map.groupBy(ctx.ledger('cari'), row => row._key_scf_carikart);
   return ctx.db.table('scf_carikart').map(account => {
     const balance = sums.get(account._key) ?? 0;
-    const address = main(account);
+    const address = mainAddress(account);
     const { ilce = '', ceptel = '', telefon1 = '' } = address;
     return {
       ...account,
@@ -105,30 +105,30 @@ function accountRows(args: Row, ctx: CallContext): Row[] {
       ceptel,
       telefon1,
       sehir: cityOf(ctx.db, address),
-      ...originColumns(byAccount.get(account._key) ?? []),
-      ...(photoOf(ctx.db, account._key) && { aws_url: photoOf(ctx.db, account._key) }),
+      ...sourceColumns(byAccount.get(account._key) ?? []),
+      ...(firstPhotoUrl(ctx.db, account._key) && { aws_url: firstPhotoUrl(ctx.db, account._key) }),
     };
   });
 }
 
-export const photoOf = (db: Db, key: bigint): string =>
+export const firstPhotoUrl = (db: Db, key: bigint): string =>
   db
     .table('sis_kayit_fotografi')
     .filter(photo => photo._key_kayit === key)
     .sort((a, b) => a.order_id - b.order_id)[0]?.aws_url ?? '';
 
-function movements(args: Row, ctx: CallContext): Row[] {
+function listMovements(args: Row, ctx: CallContext): Row[] {
   const wanted = keyOf(args.params?._key);
   const group = keyOf(args.params?._key_scf_cari_grupsirket);
   const inGroup = (key: unknown) => ctx.db.find(key)?._key_scf_cari_grupsirket === group;
-  const rows = bookings(ctx, args)
+  const rows = countedBookings(ctx, args)
     .filter(row => !wanted || row._key_scf_carikart === wanted)
     .filter(row => !group || inGroup(row._key_scf_carikart));
   return withRunningBalance(rows, args, ctx.db);
 }
 
 /** A person's columns come on the line as "m_adsoyad"; they belong to the address-book card behind it. */
-function keepPerson(line: Row, db: Db) {
+function storeContactPerson(line: Row, db: Db) {
   const typed = Object.entries(line).filter(([name]) => name.startsWith('m_'));
   const card = db.find(line._key_sis_rehber_karti);
   const values = Object.fromEntries(typed.map(([name, value]) => [name.slice(2), value]));
@@ -138,14 +138,14 @@ function keepPerson(line: Row, db: Db) {
     line._key_sis_rehber_karti = db.add('sis_rehber_karti', { kayitturu: 'Y', durum: 'A', ...values })._key;
 }
 
-const slipSums = (slip: Row) => {
+const slipTotals = (slip: Row) => {
   const sum = (name: string) =>
     slip.m_kalemler.reduce((total: number, line: Row) => total + Number(line[name] || 0), 0);
   return { borc: decimal(sum('yerelborc')), alacak: decimal(sum('yerelalacak')) };
 };
 
 /** A potential customer has the same card. */
-const accountCard: FormTemplate = [
+const accountTemplate: FormTemplate = [
   'scf_carikart',
   {
     Genel: `*carikartkodu# *unvan carikayitturu tckimlikno verginumarasi _key_sis_vergidairesi _key_sis_sube potansiyel
@@ -172,13 +172,15 @@ export const area: Area = {
     scf scf1100*:05,07,12 scf1110* scf1300*:02.00-09,05 scf1700* scf9000:9005a,9014b
     gen.scf scf1100:01-03,05-06 scf1130*
   `,
-  reports: papers,
+  reports: accountReports,
   seed: seedAccounts,
   tables: ['scf_carikart_adresleri'],
   computedLists: {
-    scf_carikart_listele: accountRows,
+    scf_carikart_listele: listAccounts,
     miy_potansiyel_listele: (args, ctx) =>
-      accountRows(args, ctx).filter(row => row.potansiyel === 'E' || args.params?._carilerigoster === 'True'),
+      listAccounts(args, ctx).filter(
+        row => row.potansiyel === 'E' || args.params?._carilerigoster === 'True',
+      ),
     scf_carikart_adresleri_listele: (_, { db }) =>
       db.table('scf_carikart').flatMap(account =>
         account.m_adresler.map((address: Row) => ({
@@ -197,14 +199,14 @@ export const area: Area = {
           _key_scf_carikart: account._key,
         })),
       ),
-    scf_carikart_hareket_listele: movements,
+    scf_carikart_hareket_listele: listMovements,
     scf_carihesap_fisi_listele: (_, { db }) =>
       db
         .table('scf_carihesap_fisi')
-        .map((slip): Row => ({ ...slip, ...slipSums(slip), turuack: slipKinds[slip.turu] ?? slip.turu }))
+        .map((slip): Row => ({ ...slip, ...slipTotals(slip), turuack: slipKinds[slip.turu] ?? slip.turu }))
         .sort(newestFirst),
     scf_cari_grupsirket_listele(args, ctx) {
-      const sums = balances(ctx, args);
+      const sums = accountBalances(ctx, args);
       return ctx.db.table('scf_cari_grupsirket').map(group => {
         const members = ctx.db
           .table('scf_carikart')
@@ -244,7 +246,7 @@ export const area: Area = {
     },
     [names.cariVadeBakiye]({ key, params }, ctx) {
       const branch = keyOf(params?._key_sis_sube);
-      const rows = bookings(ctx, { params }).filter(
+      const rows = countedBookings(ctx, { params }).filter(
         row => row._key_scf_carikart === keyOf(key) && (!branch || row._key_sis_sube === branch),
       );
       const due = rows
@@ -301,7 +303,7 @@ export const area: Area = {
       if (!row.unvan) throw refusal('Ünvan boş olamaz.');
       if (db.table('scf_carikart').some(other => other !== old && other.carikartkodu === row.carikartkodu))
         throw refusal(`${row.carikartkodu} kodlu cari kart zaten var.`);
-      for (const line of row.m_yetkililer ?? []) keepPerson(line, db);
+      for (const line of row.m_yetkililer ?? []) storeContactPerson(line, db);
     },
     scf_carihesap_fisi(row, _, old) {
       if (old?.kilitli === 't') throw refusal('Belge kilitlenmiştir. Değiştirilemez!');
@@ -338,8 +340,8 @@ export const area: Area = {
       ),
   },
   forms: {
-    scf1101: accountCard,
-    miy1001: accountCard,
+    scf1101: accountTemplate,
+    miy1001: accountTemplate,
     scf1140: [
       'param',
       {
@@ -404,7 +406,7 @@ export const area: Area = {
     toplamalacak         Toplam Alacak
     irsaliyebakiye       Faturalanmamış İrsaliyeler
     siparisbakiye        Teslim Edilmemiş Siparişler
-    ${Object.entries({ ...originTitles, irsaliye: 'İrsaliyeler' })
+    ${Object.entries({ ...sourceTitles, irsaliye: 'İrsaliyeler' })
       .flatMap(([name, title]) => [
         `borc_${name}_bilgi   ${title}, Borç`,
         `alacak_${name}_bilgi   ${title}, Alacak`,

@@ -3,22 +3,22 @@ import Big from 'big.js';
 import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import {
-  amount,
-  byDay,
-  choice,
-  dates,
-  day,
-  field,
-  period,
-  record,
-  total,
-  wanted,
-  within,
-  yesNo,
+  choiceField,
+  formatAmount,
+  formatDay,
+  isInPeriod,
+  oldestFirst,
+  parameterField,
+  periodDetail,
+  periodFields,
+  recordField,
+  requireRecord,
+  sumField,
+  yesNoField,
 } from '../reports/reports.ts';
 import { listReport } from '../reports/standardReports.ts';
 
-const listPage = (pagename: string, tagname: string, modelname: string, alanlar: Row[]): Row => ({
+const createLinesPage = (pagename: string, tagname: string, modelname: string, alanlar: Row[]): Row => ({
   pagename,
   pagetype: 'Liste',
   tagname,
@@ -31,7 +31,7 @@ const listPage = (pagename: string, tagname: string, modelname: string, alanlar:
     show: true,
   })),
 });
-const COLUMNS: [string, string][] = [
+const STATEMENT_COLUMNS: [string, string][] = [
   ['fisno', 'Fiş No'],
   ['turuack', 'Türü'],
   ['aciklama', 'Açıklama'],
@@ -42,25 +42,27 @@ const filterTypes: [string, string][] = [
   ['denkucuk', "'den küçük"],
   ['serbest', 'Serbest Filtre'],
 ];
-const listPages = () => [
-  listPage('Filtreler', 'filtreler', 'filter', [
-    choice('filtreadi', 'Filtre Adı', COLUMNS),
-    choice('filtreturu', 'Filtre Türü', filterTypes),
-    field('ilkdeger', 'İlk Değer', 'text'),
-    field('sondeger', 'Son Değer', 'text'),
-    field('serbest', 'Serbest Filtre', 'text'),
+const filterAndSortPages = () => [
+  createLinesPage('Filtreler', 'filtreler', 'filter', [
+    choiceField('filtreadi', 'Filtre Adı', STATEMENT_COLUMNS),
+    choiceField('filtreturu', 'Filtre Türü', filterTypes),
+    parameterField('ilkdeger', 'İlk Değer', 'text'),
+    parameterField('sondeger', 'Son Değer', 'text'),
+    parameterField('serbest', 'Serbest Filtre', 'text'),
   ]),
-  listPage('Gruplama', 'gruplama', 'group', [choice('fieldname', 'Gruplama Alanı', COLUMNS)]),
-  listPage('Sıralama', 'siralama', 'sort', [
-    choice('fieldname', 'Sıralama Türü', COLUMNS),
-    choice('sorttype', 'Sıralama Şekli', [
+  createLinesPage('Gruplama', 'gruplama', 'group', [
+    choiceField('fieldname', 'Gruplama Alanı', STATEMENT_COLUMNS),
+  ]),
+  createLinesPage('Sıralama', 'siralama', 'sort', [
+    choiceField('fieldname', 'Sıralama Türü', STATEMENT_COLUMNS),
+    choiceField('sorttype', 'Sıralama Şekli', [
       ['ASC', 'Artan'],
       ['DESC', 'Azalan'],
     ]),
   ]),
 ];
 
-function passes(row: Row, filters: Row[]): boolean {
+function matchesFilters(row: Row, filters: Row[]): boolean {
   return filters.every(({ filtreadi, filtreturu, ilkdeger, sondeger, serbest }) => {
     const value = String(row[filtreadi] ?? '');
     const is = (to: unknown) => value.localeCompare(String(to ?? ''), 'tr', { numeric: true });
@@ -72,8 +74,8 @@ function passes(row: Row, filters: Row[]): boolean {
   });
 }
 
-function arranged(rows: Row[], param: Row): Row[] {
-  const left = rows.filter(row => passes(row, param.filtreler ?? []));
+function filterAndSort(rows: Row[], param: Row): Row[] {
+  const left = rows.filter(row => matchesFilters(row, param.filtreler ?? []));
   // What belongs to one group stands together.
   for (const { fieldname, sorttype } of [...(param.gruplama ?? []), ...(param.siralama ?? [])].reverse())
     left.sort((a, b) => {
@@ -85,19 +87,19 @@ function arranged(rows: Row[], param: Row): Row[] {
 
 const keysOf = (value: unknown): bigint[] => (Array.isArray(value) ? value.map(keyOf) : []);
 
-const statement: Report = {
+const accountStatement: Report = {
   title: 'Cari Hesap Ekstresi',
   parameterFields: ctx => [
-    record('Cari Kart', 'scf1100', 'carikartkodu'),
-    ...dates(ctx),
-    field('subeler', 'Şubeler', 'mcombo', { widgetinit: '[]', default: '[]' }),
-    yesNo('irsaliyeleridahilet', 'İrsaliyeleri Dahil Et', 'True'),
-    yesNo('hareketler', 'Hareketler', 'True'),
+    recordField('Cari Kart', 'scf1100', 'carikartkodu'),
+    ...periodFields(ctx),
+    parameterField('subeler', 'Şubeler', 'mcombo', { widgetinit: '[]', default: '[]' }),
+    yesNoField('irsaliyeleridahilet', 'İrsaliyeleri Dahil Et', 'True'),
+    yesNoField('hareketler', 'Hareketler', 'True'),
   ],
-  parameterPages: listPages,
+  parameterPages: filterAndSortPages,
   clientFunctions: 'self.mcmb_subeler.zxInit(subeler);',
   createContent(param, ctx) {
-    const account = wanted(ctx, keyOf(param._key), 'Lütfen cari kart seçiniz!');
+    const account = requireRecord(ctx, keyOf(param._key), 'Lütfen cari kart seçiniz!');
     const branches = keysOf(param.subeler);
     const all = ctx
       .ledger('cari')
@@ -107,30 +109,30 @@ const statement: Report = {
         row => !row.bekleyen || (row.bekleyen === 'IRS' && String(param.irsaliyeleridahilet) !== 'False'),
       )
       .filter(row => !branches.length || branches.includes(keyOf(row._key_sis_sube)))
-      .sort(byDay);
+      .sort(oldestFirst);
     const before = all.filter(
       row => param.tarihbaslangic && String(row.tarih) < String(param.tarihbaslangic),
     );
-    const rows = arranged(all.filter(within(param)), param);
-    let balance = total(before, 'borc').minus(total(before, 'alacak'));
+    const rows = filterAndSort(all.filter(isInPeriod(param)), param);
+    let balance = sumField(before, 'borc').minus(sumField(before, 'alacak'));
     const brought = balance;
     const lines = rows.map(row => {
       balance = balance.plus(String(row.borc || 0)).minus(String(row.alacak || 0));
       return [
-        day(row.tarih),
+        formatDay(row.tarih),
         String(row.fisno ?? ''),
         String(row.turuack ?? row.aciklama ?? ''),
-        amount(row.borc),
-        amount(row.alacak),
-        amount(balance),
+        formatAmount(row.borc),
+        formatAmount(row.alacak),
+        formatAmount(balance),
       ];
     });
     return {
       title: 'Cari Hesap Ekstresi',
       details: [
         ['Cari', `${account.carikartkodu} ${account.unvan}`],
-        period(param),
-        ['Devir', amount(brought)],
+        periodDetail(param),
+        ['Devir', formatAmount(brought)],
       ],
       columns: [
         ['Tarih', 10],
@@ -142,23 +144,23 @@ const statement: Report = {
       ],
       rows: String(param.hareketler) === 'False' ? [] : lines,
       totals: [
-        ['Toplam Borç', amount(total(rows, 'borc'))],
-        ['Toplam Alacak', amount(total(rows, 'alacak'))],
-        ['Bakiye', amount(balance)],
+        ['Toplam Borç', formatAmount(sumField(rows, 'borc'))],
+        ['Toplam Alacak', formatAmount(sumField(rows, 'alacak'))],
+        ['Bakiye', formatAmount(balance)],
       ],
     };
   },
 };
 
-const accountSlip: Report = {
+const accountSlipReport: Report = {
   title: 'Cari Hesap Fişi',
-  parameterFields: () => [record('Cari Hesap Fişi', 'scf1300', 'fisno')],
+  parameterFields: () => [recordField('Cari Hesap Fişi', 'scf1300', 'fisno')],
   createContent(param, ctx) {
-    const slip = wanted(ctx, keyOf(param._key), 'Lütfen fiş seçiniz!');
+    const slip = requireRecord(ctx, keyOf(param._key), 'Lütfen fiş seçiniz!');
     return {
       title: `Cari Hesap Fişi ${slip.fisno}`,
       details: [
-        ['Tarih', day(slip.tarih)],
+        ['Tarih', formatDay(slip.tarih)],
         ['Açıklama', String(slip.aciklama ?? '')],
       ],
       columns: [
@@ -172,73 +174,73 @@ const accountSlip: Report = {
         return [
           String(account?.carikartkodu ?? ''),
           String(account?.unvan ?? ''),
-          amount(line.borc),
-          amount(line.alacak),
+          formatAmount(line.borc),
+          formatAmount(line.alacak),
         ];
       }),
       totals: [
-        ['Toplam Borç', amount(total(slip.m_kalemler, 'borc'))],
-        ['Toplam Alacak', amount(total(slip.m_kalemler, 'alacak'))],
+        ['Toplam Borç', formatAmount(sumField(slip.m_kalemler, 'borc'))],
+        ['Toplam Alacak', formatAmount(sumField(slip.m_kalemler, 'alacak'))],
       ],
     };
   },
 };
 
-const accountField = () => record('Cari Kart', 'scf1100', 'carikartkodu');
-const accountOf = (param: Row, ctx: CallContext) =>
-  wanted(ctx, keyOf(param._key), 'Lütfen cari kart seçiniz!');
-const factsOf = (account: Row): [string, string][] => [
+const accountParameter = () => recordField('Cari Kart', 'scf1100', 'carikartkodu');
+const requireAccount = (param: Row, ctx: CallContext) =>
+  requireRecord(ctx, keyOf(param._key), 'Lütfen cari kart seçiniz!');
+const accountDetails = (account: Row): [string, string][] => [
   ['Cari', `${account.carikartkodu} ${account.unvan}`],
   ['Vergi No', String(account.verginumarasi ?? '')],
 ];
 
 /** Orders move nothing yet; what was delivered is owed, with or without its invoice. */
-const bookings = (account: Row, ctx: CallContext) =>
+const bookingsOf = (account: Row, ctx: CallContext) =>
   ctx
     .ledger('cari')
     .filter(
       row => keyOf(row._key_scf_carikart) === account._key && (!row.bekleyen || row.bekleyen === 'IRS'),
     );
-const balanceOf = (rows: Row[]) => total(rows, 'borc').minus(total(rows, 'alacak'));
+const balanceOf = (rows: Row[]) => sumField(rows, 'borc').minus(sumField(rows, 'alacak'));
 /** "(B)": the account owes. */
-const sided = (balance: Big) =>
-  `${amount(balance.abs())}${balance.eq(0) ? '' : balance.gt(0) ? ' (B)' : ' (A)'}`;
+const formatBalance = (balance: Big) =>
+  `${formatAmount(balance.abs())}${balance.eq(0) ? '' : balance.gt(0) ? ' (B)' : ' (A)'}`;
 
-const agreement: Report = {
+const balanceAgreement: Report = {
   title: 'Cari Hesap Mutabakat Formu',
   parameterFields: ({ db }) => [
-    accountField(),
-    field('tarih', 'Mutabakat Tarihi', 'date', { default: db.day() }),
+    accountParameter(),
+    parameterField('tarih', 'Mutabakat Tarihi', 'date', { default: db.day() }),
   ],
   createContent(param, ctx) {
-    const account = accountOf(param, ctx);
+    const account = requireAccount(param, ctx);
     const until = String(param.tarih || ctx.db.day()).slice(0, 10);
-    const rows = bookings(account, ctx).filter(row => String(row.tarih).slice(0, 10) <= until);
+    const rows = bookingsOf(account, ctx).filter(row => String(row.tarih).slice(0, 10) <= until);
     return {
       title: 'Cari Hesap Mutabakat Formu',
-      details: [...factsOf(account), ['Tarih', day(until)]],
+      details: [...accountDetails(account), ['Tarih', formatDay(until)]],
       columns: [
         ['Açıklama', 40],
         ['Tutar', 18, 'right'],
       ],
       rows: [
-        ['Borç toplamı', amount(total(rows, 'borc'))],
-        ['Alacak toplamı', amount(total(rows, 'alacak'))],
+        ['Borç toplamı', formatAmount(sumField(rows, 'borc'))],
+        ['Alacak toplamı', formatAmount(sumField(rows, 'alacak'))],
       ],
-      totals: [['Bakiye', sided(balanceOf(rows))]],
+      totals: [['Bakiye', formatBalance(balanceOf(rows))]],
     };
   },
 };
 
-const status: Report = {
+const accountStatusReport: Report = {
   title: 'Cari Hesap Durumu',
-  parameterFields: () => [accountField()],
+  parameterFields: () => [accountParameter()],
   createContent(param, ctx) {
-    const account = accountOf(param, ctx);
-    const rows = bookings(account, ctx);
+    const account = requireAccount(param, ctx);
+    const rows = bookingsOf(account, ctx);
     return {
       title: 'Cari Hesap Durumu',
-      details: factsOf(account),
+      details: accountDetails(account),
       columns: [
         ['İşlem', 30],
         ['Adet', 8, 'right'],
@@ -248,29 +250,29 @@ const status: Report = {
       rows: [...Map.groupBy(rows, row => String(row.turuack ?? ''))].map(([kind, own]) => [
         kind,
         String(own.length),
-        amount(total(own, 'borc')),
-        amount(total(own, 'alacak')),
+        formatAmount(sumField(own, 'borc')),
+        formatAmount(sumField(own, 'alacak')),
       ]),
-      totals: [['Bakiye', sided(balanceOf(rows))]],
+      totals: [['Bakiye', formatBalance(balanceOf(rows))]],
     };
   },
 };
 
 const DAY_MS = 86_400_000;
-const dueDates: Report = {
+const dueDateReport: Report = {
   title: 'Cari Vade Ekstre Raporu',
-  parameterFields: ctx => [accountField(), ...dates(ctx)],
+  parameterFields: ctx => [accountParameter(), ...periodFields(ctx)],
   createContent(param, ctx) {
-    const account = accountOf(param, ctx);
+    const account = requireAccount(param, ctx);
     const dueOf = (row: Row) => String(row.vade || row.tarih).slice(0, 10);
-    const rows = bookings(account, ctx)
-      .filter(within(param))
+    const rows = bookingsOf(account, ctx)
+      .filter(isInPeriod(param))
       .sort((a, b) => dueOf(a).localeCompare(dueOf(b)));
     const today = ctx.db.day();
     let balance = new Big(0);
     return {
       title: 'Cari Vade Ekstre Raporu',
-      details: [...factsOf(account), ['Tarih', day(today)]],
+      details: [...accountDetails(account), ['Tarih', formatDay(today)]],
       columns: [
         ['Vade', 10],
         ['Fiş No', 14],
@@ -283,27 +285,27 @@ const dueDates: Report = {
         balance = balance.plus(balanceOf([row]));
         const late = Math.round((Date.parse(today) - Date.parse(dueOf(row))) / DAY_MS);
         return [
-          day(dueOf(row)),
+          formatDay(dueOf(row)),
           String(row.fisno ?? ''),
           String(late),
-          amount(row.borc),
-          amount(row.alacak),
-          amount(balance),
+          formatAmount(row.borc),
+          formatAmount(row.alacak),
+          formatAmount(balance),
         ];
       }),
-      totals: [['Vadesi geçen', sided(balanceOf(rows.filter(row => dueOf(row) < today)))]],
+      totals: [['Vadesi geçen', formatBalance(balanceOf(rows.filter(row => dueOf(row) < today)))]],
     };
   },
 };
 
-export const papers: Record<string, Report> = {
-  scf1110a: statement,
-  scf1301a: accountSlip,
-  scf1111a: agreement,
-  scf1140a: status,
-  scf9014b: dueDates,
+export const accountReports: Record<string, Report> = {
+  scf1110a: accountStatement,
+  scf1301a: accountSlipReport,
+  scf1111a: balanceAgreement,
+  scf1140a: accountStatusReport,
+  scf9014b: dueDateReport,
   scf9012b: listReport('Form Ba-Bs Cari Mutabakat Formu', 'scf2220', 'tarih fisno turuack toplam', {
-    of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
+    chosenRecord: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
   }),
   scf1700a: listReport(
     'Cari Grup Şirketi Bakiye Raporu',

@@ -1,9 +1,9 @@
 import { type Db, decimal, type Row } from '../core.ts';
 import { firmName, identityNumber, itemInTurn, personName, taxNumber } from '../inventedNames.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
 /** Around places where a route makes sense. */
-const spots = [
+const districts = [
   ['Kadıköy', 8, 40.9905, 29.0291],
   ['Üsküdar', 8, 41.0255, 29.0156],
   ['Çankaya', 1, 39.9032, 32.8597],
@@ -11,13 +11,13 @@ const spots = [
   ['Konak', 9, 38.4189, 27.1287],
 ] as const;
 
-function address(db: Db, i: number, name: string, first: boolean): Row {
-  const [ilce, city, latitude, longitude] = itemInTurn(spots, i);
+function createAddress(db: Db, i: number, name: string, isMain: boolean): Row {
+  const [ilce, city, latitude, longitude] = itemInTurn(districts, i);
   const located = i % 6 !== 5;
   return {
     adresadi: name,
-    anaadres: first ? '1' : '0',
-    adrestipi: first ? 'F' : 'S',
+    anaadres: isMain ? '1' : '0',
+    adrestipi: isMain ? 'F' : 'S',
     adres1: `${itemInTurn(['Ihlamur', 'Gülbükmez', 'Ovakesen', 'Çınarlı'], i)} Mah.`,
     adres2: `${itemInTurn(['Şelale', 'İğde', 'Üzüm', 'Işık'], i)} Sok. No: ${i + 1}`,
     ilce,
@@ -45,7 +45,7 @@ const prospects = [
 
 export function seedAccounts(db: Db) {
   const by = { _user: db.table('sis_kullanici')[0]!._key };
-  rows(
+  addRowsFromText(
     db,
     'dag_bolge',
     'kodu aciklama',
@@ -61,9 +61,15 @@ export function seedAccounts(db: Db) {
       cariunvan: '',
       durum: 'A',
     });
-  rows(db, 'scf_cari_grupsirket', 'grupsirketkodu grupsirketadi', 'G01 Gökserpin Grubu|G02 Kavakönlü Grubu', {
-    grupsirketaciklama: 'Aynı ortaklara ait firmalar',
-  });
+  addRowsFromText(
+    db,
+    'scf_cari_grupsirket',
+    'grupsirketkodu grupsirketadi',
+    'G01 Gökserpin Grubu|G02 Kavakönlü Grubu',
+    {
+      grupsirketaciklama: 'Aynı ortaklara ait firmalar',
+    },
+  );
 
   const add = (i: number, values: Row) => {
     const company = values.carikayitturu === 'KRLS';
@@ -96,8 +102,10 @@ export function seedAccounts(db: Db) {
       uyarinotu: '',
       durum: 'A',
       m_adresler: [
-        address(db, i, 'Fatura Adresi', true),
-        ...(i % 12 === 3 ? [address(db, i + 1, 'Depo', false), address(db, i + 2, 'Şube', false)] : []),
+        createAddress(db, i, 'Fatura Adresi', true),
+        ...(i % 12 === 3
+          ? [createAddress(db, i + 1, 'Depo', false), createAddress(db, i + 2, 'Şube', false)]
+          : []),
       ],
       m_yetkililer: company
         ? [{ _key_sis_rehber_karti: contact._key, kodu: `Y${i}`, note: '', durum: 'A' }]

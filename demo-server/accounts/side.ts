@@ -5,7 +5,7 @@ import { rateOf } from '../system/company.ts';
  * Money that came in or went out, as the account behind it sees it: on its other side, and with the amount that the slip
  * names for the account (`borc_cari`) in the account's own currency.
  */
-export function onAccount(row: Row, db: Db): Row {
+export function accountBookingOf(row: Row, db: Db): Row {
   const own = db.find(row._key_sis_doviz_cari);
   const side = (name: string) => {
     const theirs = own ? Number(row[`${name}_cari`] || 0) : 0;

@@ -18,7 +18,7 @@ const accounts: [
   ['B05', 'Eski Kredi Hesabı', 1, 'Sahil Şubesi', 'lira', 'P'],
 ];
 
-export function seedAccounts(db: Db) {
+export function seedBankAccounts(db: Db) {
   const banks = db.table('sis_banka');
   for (const [i, [hesapkodu, hesapadi, bank, hesapsubesi, currency, durum]] of accounts.entries())
     db.add('bcs_bankahesabi', {
@@ -37,14 +37,16 @@ export function seedAccounts(db: Db) {
 }
 
 /** What was booked on an account, in its own currency. */
-export const own = (row: Row, side: 'borc' | 'alacak'): number => Number(row[`doviz${side}`] ?? row[side]);
+export const amountInAccountCurrency = (row: Row, side: 'borc' | 'alacak'): number =>
+  Number(row[`doviz${side}`] ?? row[side]);
 
 /** Balances stand in the account's currency, and once more in the one that the company reports in. */
-function listed(_: Row, ctx: CallContext): Row[] {
+function listBankAccounts(_: Row, ctx: CallContext): Row[] {
   const bookings = Map.groupBy(ctx.ledger('banka'), row => row._key_bcs_bankahesabi);
   return ctx.db.table('bcs_bankahesabi').map(account => {
     const rows = bookings.get(account._key) ?? [];
-    const sum = (side: 'borc' | 'alacak') => rows.reduce((total, row) => total + own(row, side), 0);
+    const sum = (side: 'borc' | 'alacak') =>
+      rows.reduce((total, row) => total + amountInAccountCurrency(row, side), 0);
     const columns = (rate: number) => ({
       borc: decimal((sum('borc') * rate).toFixed(2)),
       alacak: decimal((sum('alacak') * rate).toFixed(2)),
@@ -63,7 +65,7 @@ function listed(_: Row, ctx: CallContext): Row[] {
   });
 }
 
-export const accountArea = {
+export const bankAccounts = {
   forms: {
     bcs1001: [
       'bcs_bankahesabi',
@@ -73,7 +75,7 @@ export const accountArea = {
       },
     ],
   } satisfies Area['forms'],
-  computedLists: { bcs_bankahesabi_listele: listed } satisfies Area['computedLists'],
+  computedLists: { bcs_bankahesabi_listele: listBankAccounts } satisfies Area['computedLists'],
   beforeStoring: {
     bcs_bankahesabi(row: Row, { db }: CallContext, old?: Row) {
       const same = db.table('bcs_bankahesabi').find(one => one !== old && one.hesapkodu === row.hesapkodu);

@@ -1,10 +1,10 @@
 /** What the banks tell the server: their own view of the company's accounts. */
 import { type Area, type CallContext, type Db, decimal, type Row, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { own } from './accounts.ts';
+import { amountInAccountCurrency } from './accounts.ts';
 
 /** Each bank has the accounts that the company keeps there; some also know a term account or a card. */
-export function seedEbanks(db: Db) {
+export function seedOnlineBanks(db: Db) {
   const more: [type: string, currency: string, amount: number][] = [
     ['1', 'TL', 150000],
     ['2', 'TL', -18420.75],
@@ -41,12 +41,15 @@ export function seedEbanks(db: Db) {
   }
 }
 
-function board({ params }: Row, ctx: CallContext): Row[] {
+function listOnlineBanks({ params }: Row, ctx: CallContext): Row[] {
   const branch = keyOf(params?._key_sis_sube);
   const bookings = Map.groupBy(ctx.ledger('banka'), row => row._key_bcs_bankahesabi);
   const balanceOf = ({ _key_bcs_bankahesabi: key, bakiye }: Row): number =>
     key
-      ? (bookings.get(key) ?? []).reduce((sum, row) => sum + own(row, 'borc') - own(row, 'alacak'), 0)
+      ? (bookings.get(key) ?? []).reduce(
+          (sum, row) => sum + amountInAccountCurrency(row, 'borc') - amountInAccountCurrency(row, 'alacak'),
+          0,
+        )
       : Number(bakiye);
   return ctx.db.table('bcs_ebanka').flatMap(bank => {
     const hesaplar = bank.m_hesaplar
@@ -59,7 +62,7 @@ function board({ params }: Row, ctx: CallContext): Row[] {
   });
 }
 
-const TYPES: Record<string, string> = {
+const MOVEMENT_TYPES: Record<string, string> = {
   GEHVL: 'EFT/Havale',
   GOHVL: 'EFT/Havale',
   VRM: 'Virman',
@@ -68,7 +71,7 @@ const TYPES: Record<string, string> = {
   CEK: 'Nakit Çekme',
 };
 
-function movements({ params }: Row, ctx: CallContext): Row[] {
+function listOnlineMovements({ params }: Row, ctx: CallContext): Row[] {
   const bank = keyOf(params?._key_bcs_ebanka);
   const one = keyOf(params?._key_bcs_ebanka_hesaplar);
   const accounts = new Map<bigint, Row>(
@@ -90,23 +93,25 @@ function movements({ params }: Row, ctx: CallContext): Row[] {
         ebankaadi,
         bankasubeismi,
         bankahesapdovizadi: dovizadi,
-        islemturu_txt: TYPES[row.turu] ?? row.turuack,
+        islemturu_txt: MOVEMENT_TYPES[row.turu] ?? row.turuack,
         entdurum: 'Aktarıldı',
         tarih: row.tarih,
         saat: row.saat,
-        tutar: decimal((own(row, 'borc') - own(row, 'alacak')).toFixed(2)),
+        tutar: decimal(
+          (amountInAccountCurrency(row, 'borc') - amountInAccountCurrency(row, 'alacak')).toFixed(2),
+        ),
         aciklama: row.aciklama,
       };
     })
     .sort((a, b) => `${b.tarih} ${b.saat}`.localeCompare(`${a.tarih} ${a.saat}`));
 }
 
-export const ebankArea = {
+export const onlineBanking = {
   tables: ['bcs_ebanka'],
   lists: { bcs5030: 'bcs_ebanka_hareket' },
-  computedLists: { bcs_ebanka_hareket_listele: movements } satisfies Area['computedLists'],
+  computedLists: { bcs_ebanka_hareket_listele: listOnlineMovements } satisfies Area['computedLists'],
   methods: {
-    bcs_ebanka_hesabi_listele: (args: Row, ctx: CallContext) => ({ result: board(args, ctx) }),
+    bcs_ebanka_hesabi_listele: (args: Row, ctx: CallContext) => ({ result: listOnlineBanks(args, ctx) }),
     bcs_ebanka_guncel_verileri_al: (_: Row, ctx: CallContext) => ({
       msg: `Veriler alındı: ${timeOf(ctx.now())}`,
     }),

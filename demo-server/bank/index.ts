@@ -1,14 +1,14 @@
 /** The company's money at its banks. */
 import type { Area } from '../core.ts';
-import { accountArea, seedAccounts } from './accounts.ts';
-import { ebankArea, seedEbanks } from './ebank.ts';
-import { papers } from './papers.ts';
-import { seedSlips, slipArea } from './slips.ts';
+import { bankAccounts, seedBankAccounts } from './accounts.ts';
+import { onlineBanking, seedOnlineBanks } from './ebank.ts';
+import { bankReports } from './papers.ts';
+import { bankSlips, seedBankSlips } from './slips.ts';
 
 export const area: Area = {
   dependsOn: ['stock'],
   lists: {
-    ...ebankArea.lists,
+    ...onlineBanking.lists,
     bcs1010: 'bcs_bankahesap_hareket',
     bcs1110: 'bcs_banka_fisi_listele_ayrintili',
     bcs2130: 'bcs_kayitli_banka_sube',
@@ -16,19 +16,23 @@ export const area: Area = {
     bcs5000hareketler: 'bcs_ebanka_hareket',
   },
   rights: 'bcs bcs1000*:05 bcs1100*:02.00-05,05',
-  reports: papers,
+  reports: bankReports,
   seed(db) {
-    seedAccounts(db);
-    seedSlips(db);
-    seedEbanks(db);
+    seedBankAccounts(db);
+    seedBankSlips(db);
+    seedOnlineBanks(db);
   },
-  forms: { ...accountArea.forms, ...slipArea.forms },
-  computedLists: { ...accountArea.computedLists, ...slipArea.computedLists, ...ebankArea.computedLists },
-  beforeStoring: { ...accountArea.beforeStoring, ...slipArea.beforeStoring },
-  ledgers: slipArea.ledgers,
-  methods: { ...slipArea.methods, ...ebankArea.methods },
-  tables: ebankArea.tables,
-  parameters: slipArea.parameters,
+  forms: { ...bankAccounts.forms, ...bankSlips.forms },
+  computedLists: {
+    ...bankAccounts.computedLists,
+    ...bankSlips.computedLists,
+    ...onlineBanking.computedLists,
+  },
+  beforeStoring: { ...bankAccounts.beforeStoring, ...bankSlips.beforeStoring },
+  ledgers: bankSlips.ledgers,
+  methods: { ...bankSlips.methods, ...onlineBanking.methods },
+  tables: onlineBanking.tables,
+  parameters: bankSlips.parameters,
   sampleRows: {
     bcs_kayitli_banka_sube: [
       24,
@@ -41,6 +45,6 @@ export const area: Area = {
       },
     ],
   },
-  columnTitles: accountArea.columnTitles + slipArea.columnTitles + ebankArea.columnTitles,
-  lookups: accountArea.lookups,
+  columnTitles: bankAccounts.columnTitles + bankSlips.columnTitles + onlineBanking.columnTitles,
+  lookups: bankAccounts.lookups,
 };

@@ -1,19 +1,27 @@
 /** A bank slip on paper, and the statement of an account in its own currency. */
 import type { Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { amount, dates, day, record, total, wanted, within } from '../reports/reports.ts';
-import { own } from './accounts.ts';
+import {
+  formatAmount,
+  formatDay,
+  isInPeriod,
+  periodFields,
+  recordField,
+  requireRecord,
+  sumField,
+} from '../reports/reports.ts';
+import { amountInAccountCurrency } from './accounts.ts';
 
-const slip: Report = {
+const bankSlipReport: Report = {
   title: 'Banka Fişi',
-  parameterFields: () => [record('Banka Fişi', 'bcs1100', 'fisno')],
+  parameterFields: () => [recordField('Banka Fişi', 'bcs1100', 'fisno')],
   createContent(param, ctx) {
     const { db } = ctx;
-    const one = wanted(ctx, keyOf(param._key), 'Lütfen fiş seçiniz!');
+    const one = requireRecord(ctx, keyOf(param._key), 'Lütfen fiş seçiniz!');
     return {
       title: `Banka Fişi ${one.fisno}`,
       details: [
-        ['Tarih', day(one.tarih)],
+        ['Tarih', formatDay(one.tarih)],
         ['Açıklama', String(one.aciklama ?? '')],
       ],
       columns: [
@@ -29,8 +37,8 @@ const slip: Report = {
         return [
           `${account?.hesapkodu} ${account?.hesapadi}`,
           String(other?.unvan ?? other?.aciklama ?? ''),
-          amount(line.borc),
-          amount(line.alacak),
+          formatAmount(line.borc),
+          formatAmount(line.alacak),
           String(db.find(line._key_sis_doviz)?.adi ?? ''),
         ];
       }),
@@ -39,24 +47,30 @@ const slip: Report = {
   },
 };
 
-const statement: Report = {
+const bankStatement: Report = {
   title: 'Banka Hesap Ekstresi',
-  parameterFields: ctx => [record('Banka Hesabı', 'bcs1000', 'hesapkodu'), ...dates(ctx)],
+  parameterFields: ctx => [recordField('Banka Hesabı', 'bcs1000', 'hesapkodu'), ...periodFields(ctx)],
   createContent(param, ctx) {
-    const account = wanted(ctx, keyOf(param._key), 'Lütfen banka hesabı seçiniz!');
+    const account = requireRecord(ctx, keyOf(param._key), 'Lütfen banka hesabı seçiniz!');
     const rows = ctx
       .ledger('banka')
       .filter(row => row._key_bcs_bankahesabi === account._key)
-      .filter(within(param))
-      .map((row): Row => ({ ...row, giren: own(row, 'borc'), cikan: own(row, 'alacak') }))
+      .filter(isInPeriod(param))
+      .map(
+        (row): Row => ({
+          ...row,
+          giren: amountInAccountCurrency(row, 'borc'),
+          cikan: amountInAccountCurrency(row, 'alacak'),
+        }),
+      )
       .sort((a, b) => a.tarih.localeCompare(b.tarih));
-    const [giren, cikan] = [total(rows, 'giren'), total(rows, 'cikan')];
+    const [giren, cikan] = [sumField(rows, 'giren'), sumField(rows, 'cikan')];
     return {
       title: 'Banka Hesap Ekstresi',
       details: [
         ['Hesap', `${account.hesapkodu} ${account.hesapadi}`],
         ['Banka', `${account.bankaadi} ${account.hesapsubesi}`],
-        ['Dönem', `${day(param.tarihbaslangic)} - ${day(param.tarihbitis)}`],
+        ['Dönem', `${formatDay(param.tarihbaslangic)} - ${formatDay(param.tarihbitis)}`],
       ],
       columns: [
         ['Tarih', 10],
@@ -66,19 +80,19 @@ const statement: Report = {
         ['Çıkan', 14, 'right'],
       ],
       rows: rows.map(row => [
-        day(row.tarih),
+        formatDay(row.tarih),
         String(row.fisno ?? ''),
         String(row.turuack ?? ''),
-        amount(row.giren),
-        amount(row.cikan),
+        formatAmount(row.giren),
+        formatAmount(row.cikan),
       ]),
       totals: [
-        ['Toplam Giren', amount(giren)],
-        ['Toplam Çıkan', amount(cikan)],
-        [`Kalan ${ctx.db.find(account._key_sis_doviz)?.adi ?? ''}`, amount(giren.minus(cikan))],
+        ['Toplam Giren', formatAmount(giren)],
+        ['Toplam Çıkan', formatAmount(cikan)],
+        [`Kalan ${ctx.db.find(account._key_sis_doviz)?.adi ?? ''}`, formatAmount(giren.minus(cikan))],
       ],
     };
   },
 };
 
-export const papers = { bcs1101a: slip, bcs1010a: statement };
+export const bankReports = { bcs1101a: bankSlipReport, bcs1010a: bankStatement };

@@ -1,5 +1,5 @@
 /** Money that moves at a bank: between own accounts, from customers, to suppliers. */
-import { onAccount } from '../accounts/side.ts';
+import { accountBookingOf } from '../accounts/side.ts';
 import { movementsOf, periodFilter } from '../balances.ts';
 import {
   type Area,
@@ -13,9 +13,9 @@ import {
 } from '../core.ts';
 import { nextNumber } from '../screenTemplates.ts';
 import { rateOf } from '../system/company.ts';
-import { holds } from '../system/rights.ts';
+import { hasRight } from '../system/rights.ts';
 
-const kinds: Record<string, string> = {
+const slipKinds: Record<string, string> = {
   BNK: 'Banka Fişi (Banka)',
   VRM: 'Virman (Banka)',
   GEHVL: 'Gelen Havale (Banka)',
@@ -23,17 +23,25 @@ const kinds: Record<string, string> = {
   ACLS: 'Açılış Fişi (Banka)',
   KF: 'Kur Farkı Fişi (Banka)',
 };
-const AMOUNTS = ['borc', 'alacak', 'borc_cari', 'alacak_cari', 'kurfarkiborc', 'kurfarkialacak', 'dovizkuru'];
+const AMOUNT_FIELDS = [
+  'borc',
+  'alacak',
+  'borc_cari',
+  'alacak_cari',
+  'kurfarkiborc',
+  'kurfarkialacak',
+  'dovizkuru',
+];
 
 /** Which account, what comes in (below 0: goes out), who is behind it. */
-type Booking = [account: number, amount: number, other?: Row];
+type SeedBooking = [account: number, amount: number, other?: Row];
 
-export function seedSlips(db: Db) {
+export function seedBankSlips(db: Db) {
   const accounts = db.table('bcs_bankahesabi');
   const customers = db.table('scf_carikart');
   const services = db.table('scf_hizmetkart');
   let n = 0;
-  const slip = (turu: string, day: string, aciklama: string, bookings: Booking[], more: Row = {}) =>
+  const addSlip = (turu: string, day: string, aciklama: string, bookings: SeedBooking[], more: Row = {}) =>
     db.add('bcs_banka_fisi', {
       turu,
       fisno: `BF${String(++n).padStart(6, '0')}`,
@@ -83,7 +91,7 @@ export function seedSlips(db: Db) {
     });
 
   const year = db.table('sis_donem').findLast(period => period.baslangictarihi <= db.day())!;
-  slip('ACLS', year.baslangictarihi.slice(0, 10), 'Açılış', [
+  addSlip('ACLS', year.baslangictarihi.slice(0, 10), 'Açılış', [
     [0, 240000],
     [1, 85000],
     [2, 12500],
@@ -96,24 +104,24 @@ export function seedSlips(db: Db) {
     [8, 4150],
     [12, 960.25],
   ].entries())
-    slip('GEHVL', db.day(-24 + 5 * i), 'Havale', [[i % 2, amount!, customers[who!]]]);
-  slip('GEHVL', db.day(-3), 'İhracat bedeli', [[2, 2400, customers[4]]]);
+    addSlip('GEHVL', db.day(-24 + 5 * i), 'Havale', [[i % 2, amount!, customers[who!]]]);
+  addSlip('GEHVL', db.day(-3), 'İhracat bedeli', [[2, 2400, customers[4]]]);
   for (const [i, [who, amount]] of [
     [7, -15300],
     [10, -6480],
   ].entries())
-    slip('GOHVL', db.day(-16 + 9 * i), 'Mal bedeli', [[0, amount!, customers[who!]]]);
-  slip('VRM', db.day(-6), 'Sahil şubesine aktarma', [
+    addSlip('GOHVL', db.day(-16 + 9 * i), 'Mal bedeli', [[0, amount!, customers[who!]]]);
+  addSlip('VRM', db.day(-6), 'Sahil şubesine aktarma', [
     [0, -25000],
     [1, 25000],
   ]);
-  slip('BNK', db.day(-2), 'Havale masrafı', [[0, -42.5, services[0]]]);
-  slip('BNK', db.day(-10), 'Hesap işletim ücreti', [[1, -180, services[1]]], { kilitli: 't' });
-  slip('GEHVL', db.day(-40), 'Muhasebeleşti', [[0, 9800, customers[2]]], { muhasebelesme: 'M' });
-  slip('KF', db.day(-31), 'Ay sonu kur farkı', [[2, 0]]).m_kalemler[0].kurfarkiborc = decimal(318.4);
+  addSlip('BNK', db.day(-2), 'Havale masrafı', [[0, -42.5, services[0]]]);
+  addSlip('BNK', db.day(-10), 'Hesap işletim ücreti', [[1, -180, services[1]]], { kilitli: 't' });
+  addSlip('GEHVL', db.day(-40), 'Muhasebeleşti', [[0, 9800, customers[2]]], { muhasebelesme: 'M' });
+  addSlip('KF', db.day(-31), 'Ay sonu kur farkı', [[2, 0]]).m_kalemler[0].kurfarkiborc = decimal(318.4);
 }
 
-const localOf = (line: Row, side: 'borc' | 'alacak'): string =>
+const localAmountOf = (line: Row, side: 'borc' | 'alacak'): string =>
   decimal(
     (Number(line[side] || 0) * (Number(line.dovizkuru) || 1) + Number(line[`kurfarki${side}`] || 0)).toFixed(
       2,
@@ -121,7 +129,7 @@ const localOf = (line: Row, side: 'borc' | 'alacak'): string =>
   );
 
 /** Every line, with what it takes from its slip. */
-const lines = (db: Db): Row[] =>
+const bankBookings = (db: Db): Row[] =>
   db.table('bcs_banka_fisi').flatMap(slip =>
     slip.m_kalemler.map((line: Row) => ({
       ...slip,
@@ -130,30 +138,32 @@ const lines = (db: Db): Row[] =>
       _key_bcs_banka_fisi: slip._key,
       _key_sis_sube: slip._key_sis_sube_source,
       tip: 'BANKA',
-      turuack: kinds[slip.turu],
+      turuack: slipKinds[slip.turu],
       vade: slip.tarih,
       dovizborc: line.borc,
       dovizalacak: line.alacak,
-      borc: localOf(line, 'borc'),
-      alacak: localOf(line, 'alacak'),
+      borc: localAmountOf(line, 'borc'),
+      alacak: localAmountOf(line, 'alacak'),
     })),
   );
 
 /** A transfer that comes in pays what a customer owes; one that goes out pays what the company owes. */
-const onAccounts = (db: Db): Row[] =>
-  lines(db)
+const accountBookings = (db: Db): Row[] =>
+  bankBookings(db)
     .filter(line => ['GEHVL', 'GOHVL'].includes(line.turu) && line.detay !== 'HZMT' && line._key_scf_cari)
-    .map(line => ({ ...onAccount(line, db), _key_scf_carikart: line._key_scf_cari }));
+    .map(line => ({ ...accountBookingOf(line, db), _key_scf_carikart: line._key_scf_cari }));
 
-const sumsOf = (slip: Row) => {
+const slipTotals = (slip: Row) => {
   const sum = (side: 'borc' | 'alacak') =>
     decimal(
-      slip.m_kalemler.reduce((all: number, line: Row) => all + Number(localOf(line, side)), 0).toFixed(2),
+      slip.m_kalemler
+        .reduce((all: number, line: Row) => all + Number(localAmountOf(line, side)), 0)
+        .toFixed(2),
     );
   return { borc: sum('borc'), alacak: sum('alacak') };
 };
 
-function movements(args: Row, ctx: CallContext): Row[] {
+function listBankMovements(args: Row, ctx: CallContext): Row[] {
   const cheques = args.params?.ceksenetislemlerigoster === 'True';
   return movementsOf('bcs_bankahesabi', 'banka', args, ctx)
     .filter(row => cheques || row.bilgi !== 'Ç')
@@ -173,7 +183,7 @@ function movements(args: Row, ctx: CallContext): Row[] {
     });
 }
 
-export const slipArea = {
+export const bankSlips = {
   forms: {
     bcs1101: [
       'bcs_banka_fisi',
@@ -186,16 +196,16 @@ export const slipArea = {
       },
     ],
   } satisfies Area['forms'],
-  ledgers: { banka: lines, cari: onAccounts } satisfies Area['ledgers'],
+  ledgers: { banka: bankBookings, cari: accountBookings } satisfies Area['ledgers'],
   computedLists: {
     bcs_banka_fisi_listele: (args: Row, { db }: CallContext) =>
       db
         .table('bcs_banka_fisi')
         .filter(periodFilter(args, db))
-        .map((slip): Row => ({ ...slip, ...sumsOf(slip), turuack: kinds[slip.turu] }))
+        .map((slip): Row => ({ ...slip, ...slipTotals(slip), turuack: slipKinds[slip.turu] }))
         .sort(newestFirst),
     bcs_banka_fisi_listele_ayrintili: (args: Row, { db }: CallContext) =>
-      lines(db)
+      bankBookings(db)
         .filter(periodFilter(args, db))
         .map((line): Row => {
           const account = db.find(line._key_bcs_bankahesabi);
@@ -209,7 +219,7 @@ export const slipArea = {
           };
         })
         .sort((a, b) => b.tarih.localeCompare(a.tarih)),
-    bcs_bankahesap_hareket_listele: movements,
+    bcs_bankahesap_hareket_listele: listBankMovements,
   } satisfies Area['computedLists'],
   methods: {
     bcs_banka_fisi_sil({ key }: Row, { db }: CallContext) {
@@ -223,15 +233,16 @@ export const slipArea = {
   } satisfies Area['methods'],
   beforeStoring: {
     bcs_banka_fisi(row: Row, ctx: CallContext, old?: Row) {
-      if (old?.kilitli === 't' && !holds(ctx.user.rol, 'bcs.bcs1100.05'))
+      if (old?.kilitli === 't' && !hasRight(ctx.user.rol, 'bcs.bcs1100.05'))
         throw refusal('Belge kilitlenmiştir. Değiştirilemez!');
       if (old?.muhasebelesme === 'M') throw refusal('Banka fişi muhasebeleştirilmiş. Değiştirilemez!');
-      if (!kinds[row.turu] || row.turu === 'KF') throw refusal('Bu türde banka fişi eklenemez.');
+      if (!slipKinds[row.turu] || row.turu === 'KF') throw refusal('Bu türde banka fişi eklenemez.');
       if (!row.m_kalemler?.length) throw refusal('Banka fişinin kalemi yok.');
       if (row.m_kalemler.some((line: Row) => !line._key_bcs_bankahesabi))
         throw refusal('Kalemlerden birinde banka hesabı seçilmemiş.');
-      for (const line of row.m_kalemler) for (const name of AMOUNTS) line[name] = decimal(line[name] || 0);
-      const { borc, alacak } = sumsOf(row);
+      for (const line of row.m_kalemler)
+        for (const name of AMOUNT_FIELDS) line[name] = decimal(line[name] || 0);
+      const { borc, alacak } = slipTotals(row);
       if (row.turu === 'VRM' && borc !== alacak) throw refusal('Virman fişinin borcu ve alacağı eşit değil.');
       row.fisno ||= nextNumber(ctx, { table_name: 'bcs_banka_fisi', column_name: 'fisno' });
       row.saat ||= timeOf(ctx.now());
@@ -240,7 +251,7 @@ export const slipArea = {
   } satisfies Area['beforeStoring'],
   parameters: { 'bcs.fisno.enabled': 'H', 'bcs.bordro.not.bilgi': 'E' } satisfies Area['parameters'],
   columnTitles: `
-    bcs_banka_fisi.turu      Fiş Türü        ${Object.entries(kinds)
+    bcs_banka_fisi.turu      Fiş Türü        ${Object.entries(slipKinds)
       .map(kind => kind.join('='))
       .join('|')}
     _key_sis_sube_source     Şube

@@ -5,7 +5,7 @@ import { keyOf } from '../json.ts';
 const keysOf = (value: unknown): bigint[] =>
   (Array.isArray(value) ? value : String(value ?? '').split(',')).map(keyOf).filter(Boolean);
 
-function moved(day: string, unit: string, count: number): string {
+function shiftDay(day: string, unit: string, count: number): string {
   const [year, month, date] = day.split('-').map(Number);
   const months = { ay: count, yıl: 12 * count }[unit] ?? 0;
   const days = { gün: count, hafta: 7 * count }[unit] ?? 0;
@@ -25,17 +25,17 @@ function entryRow(entry: Row, db: Db): Row {
 }
 
 /** A group's calendar is for its members. */
-const isOpen = (calendar: Row | undefined, { db, user }: CallContext): boolean => {
+const maySeeCalendar = (calendar: Row | undefined, { db, user }: CallContext): boolean => {
   const members = db.find(calendar?._key_sis_grup)?.kullanicikeys;
   return !members || members.includes(user._key);
 };
 
-const visible = (ctx: CallContext): Row[] =>
+const visibleEntries = (ctx: CallContext): Row[] =>
   ctx.db
     .table('sis_takvim_girdi')
     .filter(entry =>
       keyOf(entry._key_sis_takvim)
-        ? isOpen(ctx.db.find(entry._key_sis_takvim), ctx)
+        ? maySeeCalendar(ctx.db.find(entry._key_sis_takvim), ctx)
         : entry.kullanicikeys.includes(ctx.user._key),
     );
 
@@ -100,15 +100,16 @@ export const area: Area = {
     }
   },
   computedLists: {
-    sis_takvim_listele: (_, ctx) => ctx.db.table('sis_takvim').filter(calendar => isOpen(calendar, ctx)),
-    sis_tumtakvim_girdi_listele: (_, ctx) => visible(ctx).map(entry => entryRow(entry, ctx.db)),
+    sis_takvim_listele: (_, ctx) =>
+      ctx.db.table('sis_takvim').filter(calendar => maySeeCalendar(calendar, ctx)),
+    sis_tumtakvim_girdi_listele: (_, ctx) => visibleEntries(ctx).map(entry => entryRow(entry, ctx.db)),
     sis_takvim_girdi_hatirla: (_, ctx) =>
-      visible(ctx)
+      visibleEntries(ctx)
         .filter(entry => Number(entry.hatirlatmatipi1))
         .map(entry => ({
           ...entryRow(entry, ctx.db),
           _key_sis_kullanicilar: entry.kullanicikeys.length ? entry.kullanicikeys : [entry._user],
-          hatirlatmatarihsaat1: moved(
+          hatirlatmatarihsaat1: shiftDay(
             entry.tarih,
             reminderUnits[Number(entry.hatirlatmazamanicinsi1)] ?? '',
             -Number(entry.hatirlatmazamani1 || 0),
@@ -128,7 +129,7 @@ export const area: Area = {
       // A new entry is the first of its repetitions.
       const more = cogalt ? Number(tekrarsayisi) - (old ? 0 : 1) : 0;
       for (let i = 1; i <= Math.min(more, 366); i++) {
-        const tarih = moved(entry.tarih, String(tekrarperyoduturu), i * Number(tekrarperyodu || 1));
+        const tarih = shiftDay(entry.tarih, String(tekrarperyoduturu), i * Number(tekrarperyodu || 1));
         db.add('sis_takvim_girdi', { ...entry, _key: 0n, tarih, _user: author });
       }
     },

@@ -2,10 +2,10 @@
 import { movementsOf, recordsWithBalances } from '../balances.ts';
 import { companyOf } from '../companies.ts';
 import { type Area, type CallContext, type Db, decimal, type Row } from '../core.ts';
-import { papers } from './papers.ts';
-import { slips } from './slips.ts';
+import { cashReports } from './papers.ts';
+import { cashSlips } from './slips.ts';
 
-function seedMoney(db: Db) {
+function seedCashBoxesAndPaymentPlans(db: Db) {
   const [main, coast] = db.table('sis_sube');
   const { fixedKeys, paymentPlansForSales } = companyOf(db);
   for (const [kasakartkodu, adi, sube, currency] of [
@@ -61,7 +61,7 @@ function seedMoney(db: Db) {
     });
 }
 
-const boxes = (_: Row, ctx: CallContext): Row[] =>
+const listCashBoxes = (_: Row, ctx: CallContext): Row[] =>
   recordsWithBalances('scf_kasakart', 'kasa', ctx).map(box => ({
     ...box,
     yerelborc: box.toplamborc,
@@ -69,7 +69,7 @@ const boxes = (_: Row, ctx: CallContext): Row[] =>
     firmaadi: ctx.db.table('sis_firma')[0]?.firmaadi ?? '',
   }));
 
-function boxMovements(args: Row, ctx: CallContext): Row[] {
+function listCashBoxMovements(args: Row, ctx: CallContext): Row[] {
   const { tarihbaslangic = '', tarihbitis = '9999' } = args.params || {};
   return movementsOf('scf_kasakart', 'kasa', args, ctx)
     .filter(row => row.tarih >= tarihbaslangic && row.tarih <= tarihbitis)
@@ -93,7 +93,7 @@ function boxMovements(args: Row, ctx: CallContext): Row[] {
 }
 
 export const area: Area = {
-  ...slips,
+  ...cashSlips,
   dependsOn: ['stock', 'bank'],
   lists: {
     scf3010: 'scf_kasakart_hareket',
@@ -107,23 +107,23 @@ export const area: Area = {
       scf4300* scf4310*
     gen.scf scf3000:01-04
   `,
-  reports: papers,
+  reports: cashReports,
   seed(db) {
-    seedMoney(db);
-    slips.seed(db);
+    seedCashBoxesAndPaymentPlans(db);
+    cashSlips.seed(db);
   },
   forms: {
-    ...slips.forms,
+    ...cashSlips.forms,
     scf3001: ['scf_kasakart', { Kasa: '*kasakartkodu# adi _key_sis_sube _key_sis_doviz aciklama durum' }],
   },
   columnTitles: `
     kasakartkodu   Kasa Kart Kodu
-    ${slips.columnTitles}
+    ${cashSlips.columnTitles}
   `,
   computedLists: {
-    ...slips.computedLists,
-    scf_kasakart_listele: boxes,
-    scf_kasakart_hareket_listele: boxMovements,
+    ...cashSlips.computedLists,
+    scf_kasakart_listele: listCashBoxes,
+    scf_kasakart_hareket_listele: listCashBoxMovements,
   },
   lookups: `
     scf_kasakart             Kasa                  kasakartkodu adi

@@ -3,32 +3,32 @@ import { addDays } from '../../src/core/days.ts';
 import { type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import {
-  amount,
-  byDay,
-  dates,
-  day,
-  field,
-  period,
-  record,
-  total,
-  wanted,
-  within,
+  formatAmount,
+  formatDay,
+  isInPeriod,
+  oldestFirst,
+  parameterField,
+  periodDetail,
+  periodFields,
+  recordField,
+  requireRecord,
+  sumField,
 } from '../reports/reports.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
 
-const cashSlip: Report = {
+const cashSlipReport: Report = {
   title: 'Kasa Fişi',
-  parameterFields: () => [record('Kasa Fişi', 'scf3100', 'fisno')],
+  parameterFields: () => [recordField('Kasa Fişi', 'scf3100', 'fisno')],
   createContent(param, ctx) {
-    const slip = wanted(ctx, keyOf(param._key), 'Lütfen fiş seçiniz!');
+    const slip = requireRecord(ctx, keyOf(param._key), 'Lütfen fiş seçiniz!');
     const [account, box, currency] = ['scf_carikart', 'scf_kasa', 'sis_doviz'].map(name =>
       ctx.db.find(slip[`_key_${name}`]),
     );
-    const paid = amount(Number(slip.borc) ? slip.borc : slip.alacak);
+    const paid = formatAmount(Number(slip.borc) ? slip.borc : slip.alacak);
     return {
       title: `${slip.turu === 'TAH' ? 'Tahsilat Makbuzu' : 'Kasa Fişi'} ${slip.fisno}`,
       details: [
-        ['Tarih', `${day(slip.tarih)} ${String(slip.saat ?? '').slice(0, 5)}`],
+        ['Tarih', `${formatDay(slip.tarih)} ${String(slip.saat ?? '').slice(0, 5)}`],
         ['Cari', account ? `${account.carikartkodu} ${account.unvan}` : ''],
         ['Kasa', String(box?.adi ?? '')],
         ['Açıklama', String(slip.aciklama ?? '')],
@@ -44,52 +44,52 @@ const cashSlip: Report = {
 };
 
 /** `own`: in the currency of each slip. */
-const boxStatement = (title: string, own = false): Report => ({
+const createCashBoxStatement = (title: string, inSlipCurrency = false): Report => ({
   title,
-  parameterFields: ctx => [record('Kasa', 'scf3000', 'kasakartkodu'), ...dates(ctx)],
+  parameterFields: ctx => [recordField('Kasa', 'scf3000', 'kasakartkodu'), ...periodFields(ctx)],
   createContent(param, ctx) {
-    const box = wanted(ctx, keyOf(param._key), 'Lütfen kasa seçiniz!');
+    const box = requireRecord(ctx, keyOf(param._key), 'Lütfen kasa seçiniz!');
     const rows = ctx
       .ledger('kasa')
       .filter(row => keyOf(row._key_scf_kasakart) === box._key)
-      .filter(within(param))
-      .sort(byDay);
-    const [paidIn, paidOut] = own ? ['dovizborc', 'dovizalacak'] : ['borc', 'alacak'];
+      .filter(isInPeriod(param))
+      .sort(oldestFirst);
+    const [paidIn, paidOut] = inSlipCurrency ? ['dovizborc', 'dovizalacak'] : ['borc', 'alacak'];
     const currencyOf = (row: Row) => String(ctx.db.find(row._key_sis_doviz)?.adi ?? 'TL');
     return {
       title,
-      details: [['Kasa', `${box.kasakartkodu} ${box.adi}`], period(param)],
+      details: [['Kasa', `${box.kasakartkodu} ${box.adi}`], periodDetail(param)],
       columns: [
         ['Tarih', 10],
         ['Fiş No', 14],
         ['Türü', 24],
         ['Giren', 14, 'right'],
         ['Çıkan', 14, 'right'],
-        ...((own ? [['Döviz', 6]] : []) as ReportContent['columns']),
+        ...((inSlipCurrency ? [['Döviz', 6]] : []) as ReportContent['columns']),
       ],
       rows: rows.map(row => [
-        day(row.tarih),
+        formatDay(row.tarih),
         String(row.fisno ?? ''),
         String(row.turuack ?? ''),
-        amount(row[paidIn] ?? row.borc),
-        amount(row[paidOut] ?? row.alacak),
-        ...(own ? [currencyOf(row)] : []),
+        formatAmount(row[paidIn] ?? row.borc),
+        formatAmount(row[paidOut] ?? row.alacak),
+        ...(inSlipCurrency ? [currencyOf(row)] : []),
       ]),
       totals: [
-        ['Toplam Giren', amount(total(rows, 'borc'))],
-        ['Toplam Çıkan', amount(total(rows, 'alacak'))],
-        ['Kalan', amount(total(rows, 'borc').minus(total(rows, 'alacak')))],
+        ['Toplam Giren', formatAmount(sumField(rows, 'borc'))],
+        ['Toplam Çıkan', formatAmount(sumField(rows, 'alacak'))],
+        ['Kalan', formatAmount(sumField(rows, 'borc').minus(sumField(rows, 'alacak')))],
       ],
     };
   },
 });
 
 /** One instalment, or all that were agreed on with one slip. */
-const instalment: Report = {
+const instalmentReport: Report = {
   title: 'Taksit Fişi',
   parameterFields: () => [
-    record('Taksit', 'scf4300', 'numarasi'),
-    field('_key_toplu', 'Toplu Taksit Fişi', 'lookup', {
+    recordField('Taksit', 'scf4300', 'numarasi'),
+    parameterField('_key_toplu', 'Toplu Taksit Fişi', 'lookup', {
       targetscreenid: 'scf4310',
       targetresultkey: 'fisno',
       infofields: [],
@@ -104,8 +104,8 @@ const instalment: Report = {
     const parts = slip ? 4 : 1;
     const rows = Array.from({ length: parts }, (_, at) => [
       slip ? `${slip.fisno}/${at + 1}` : String(one.numarasi),
-      day(slip ? addDays(slip.tarih, 30 * (at + 1)) : one.vade),
-      amount(Number(one.tutar) / parts),
+      formatDay(slip ? addDays(slip.tarih, 30 * (at + 1)) : one.vade),
+      formatAmount(Number(one.tutar) / parts),
     ]);
     return {
       title: `Taksit Fişi ${slip?.fisno ?? one.numarasi}`,
@@ -116,18 +116,18 @@ const instalment: Report = {
         ['Tutar', 14, 'right'],
       ],
       rows,
-      totals: [['Toplam', amount(one.tutar)]],
+      totals: [['Toplam', formatAmount(one.tutar)]],
     };
   },
 };
 
-export const papers: Record<string, Report> = {
-  scf3101a: cashSlip,
-  scf3010a: boxStatement('Kasa Hesap Ekstresi'),
-  scf3010b: boxStatement('Kasa Hesap Ekstresi (Dövizli)', true),
+export const cashReports: Record<string, Report> = {
+  scf3101a: cashSlipReport,
+  scf3010a: createCashBoxStatement('Kasa Hesap Ekstresi'),
+  scf3010b: createCashBoxStatement('Kasa Hesap Ekstresi (Dövizli)', true),
   scf4300a: listReport('Cari Hesap Taksitleri', 'scf4300', 'numarasi vade turu durum tutar', {
-    of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
+    chosenRecord: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
   }),
-  scf4301a: instalment,
+  scf4301a: instalmentReport,
   scf4311a: recordReport('Toplu Taksit Fişi', 'scf4310', 'fisno', 'tarih sube turu tutar yereltutar'),
 };

@@ -1,5 +1,5 @@
 /** Money that moves through a cash box: slips of thirteen kinds, and invoices that were paid at once. */
-import { onAccount } from '../accounts/side.ts';
+import { accountBookingOf } from '../accounts/side.ts';
 import {
   type Area,
   type CallContext,
@@ -15,7 +15,7 @@ import { kinds as documents } from '../documents/kinds.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 
-const kinds: Record<string, string> = {
+const slipKinds: Record<string, string> = {
   TAH: 'Cari Hesap Tahsilat',
   ODM: 'Cari Hesap Ödeme',
   YAT: 'Bankaya Yatırılan',
@@ -30,12 +30,12 @@ const kinds: Record<string, string> = {
   OTAH: 'Otel Tahsilat',
   OODM: 'Otel Ödeme',
 };
-const comesIn = (turu: string) => ['TAH', 'CEK', 'ACBO', 'VRBO', 'KFBO', 'OTAH'].includes(turu);
+const isIncoming = (turu: string) => ['TAH', 'CEK', 'ACBO', 'VRBO', 'KFBO', 'OTAH'].includes(turu);
 
-function seed(db: Db) {
+function seedCashSlips(db: Db) {
   let n = 0;
-  const slip = (box: Row, turu: string, day: number, amount: number, aciklama: string, more: Row = {}) => {
-    const sides = [decimal(comesIn(turu) ? amount : 0), decimal(comesIn(turu) ? 0 : amount)];
+  const addSlip = (box: Row, turu: string, day: number, amount: number, aciklama: string, more: Row = {}) => {
+    const sides = [decimal(isIncoming(turu) ? amount : 0), decimal(isIncoming(turu) ? 0 : amount)];
     return db.add('scf_kasaislemleri', {
       fisno: `KS${String(++n).padStart(6, '0')}`,
       belgeno: turu === 'ACBO' ? '' : String(4100 + n),
@@ -79,10 +79,10 @@ function seed(db: Db) {
   ];
   const services = db.table('scf_hizmetkart');
   for (const box of db.table('scf_kasakart')) {
-    slip(box, 'ACBO', -88, 25000, 'Açılış');
+    addSlip(box, 'ACBO', -88, 25000, 'Açılış');
     for (const [i, [cost, code]] of costs.entries()) {
       const total = 186 + 138 * i;
-      slip(box, 'HZMT', -60 + 11 * i, total, cost, {
+      addSlip(box, 'HZMT', -60 + 11 * i, total, cost, {
         _key_scf_hizmetkart: services.find(row => row.hizmetkartkodu === code)?._key ?? 0n,
         matrah: decimal((total / 1.2).toFixed(2)),
         kdvoran: decimal(20),
@@ -118,29 +118,29 @@ function seed(db: Db) {
   const [bank] = db.table('bcs_bankahesabi');
   const accounts = db.table('scf_carikart');
   for (const [i, amount] of [12500, 4800, 730.5].entries())
-    slip(main, 'TAH', -9 + 3 * i, amount, 'Nakit tahsilat', {
+    addSlip(main, 'TAH', -9 + 3 * i, amount, 'Nakit tahsilat', {
       _key_scf_carikart: accounts[2 * i]?._key ?? 0n,
     });
-  slip(main, 'ODM', -5, 2250, 'Nakliye avansı', { _key_scf_carikart: accounts[7]?._key ?? 0n });
-  slip(main, 'YAT', -4, 10000, 'Haftalık yatırma', { _key_bcs_bankahesabi: bank?._key ?? 0n });
+  addSlip(main, 'ODM', -5, 2250, 'Nakliye avansı', { _key_scf_carikart: accounts[7]?._key ?? 0n });
+  addSlip(main, 'YAT', -4, 10000, 'Haftalık yatırma', { _key_bcs_bankahesabi: bank?._key ?? 0n });
   // One that the accountant has already taken over, and one that is locked.
-  const booked = slip(main, 'TAH', -30, 9000, 'Muhasebeleşti', {
+  const booked = addSlip(main, 'TAH', -30, 9000, 'Muhasebeleşti', {
     _key_scf_carikart: accounts[1]?._key ?? 0n,
   });
   booked.m_muhasebefisi_baglantilari = [{ _key: db.nextKey(), fisno: 'MF000012' }];
-  slip(main, 'CEK', -28, 5000, 'Kasa desteği', { _key_bcs_bankahesabi: bank?._key ?? 0n, kilitli: 't' });
+  addSlip(main, 'CEK', -28, 5000, 'Kasa desteği', { _key_bcs_bankahesabi: bank?._key ?? 0n, kilitli: 't' });
 }
 
 /** A slip as it counts in the main currency. */
-const bookings = (db: Db): Row[] =>
+const slipBookings = (db: Db): Row[] =>
   db.table('scf_kasaislemleri').map(row => {
     const local = (name: string) =>
       decimal((Number(row[name] || 0) * (Number(row.dovizkuru) || 1)).toFixed(2));
-    const isIn = comesIn(row.turu);
+    const isIn = isIncoming(row.turu);
     return {
       ...row,
       tip: 'KASAISLEM',
-      turuack: kinds[row.turu] ?? '',
+      turuack: slipKinds[row.turu] ?? '',
       _key_scf_kasakart: row._key_scf_kasa,
       dovizborc: isIn ? row.borc : decimal(0),
       dovizalacak: isIn ? decimal(0) : row.alacak,
@@ -152,15 +152,15 @@ const bookings = (db: Db): Row[] =>
   });
 
 /** What comes into the box leaves the account, and the other way round. */
-const others = (reference: string) => (db: Db) =>
-  bookings(db)
+const bookingsOnOtherSide = (reference: string) => (db: Db) =>
+  slipBookings(db)
     .filter(row => row[reference])
-    .map(row => onAccount(row, db));
+    .map(row => accountBookingOf(row, db));
 
 /** An exchange stands in its box twice: what came in, and what went out. */
-const exchanges = (db: Db): Row[] =>
+const exchangeBookings = (db: Db): Row[] =>
   db.table('scf_doviz_islem').flatMap(row => {
-    const end = (n: '' | '2', isIn: boolean): Row => {
+    const createBooking = (n: '' | '2', isIn: boolean): Row => {
       const amount = row[`tutari${n}`];
       const local = decimal((Number(amount) * Number(row[`dovizkuru${n}`])).toFixed(2));
       return {
@@ -182,23 +182,23 @@ const exchanges = (db: Db): Row[] =>
         alacak: isIn ? decimal(0) : local,
       };
     };
-    return [end('', true), end('2', false)];
+    return [createBooking('', true), createBooking('2', false)];
   });
 
 /** Whether a line came from this order, at once or by a dispatch note. */
-const isOrdered = (line: Row | undefined, order: bigint, db: Db): boolean =>
+const comesFromOrder = (line: Row | undefined, order: bigint, db: Db): boolean =>
   !!line &&
   (db.find(line._key_scf_siparis_kalemi)?._key_scf_siparis === order ||
-    isOrdered(db.find(line._key_scf_irsaliye_kalemi), order, db));
+    comesFromOrder(db.find(line._key_scf_irsaliye_kalemi), order, db));
 
 /** What was booked on an account for one invoice, or for those of one order, and what is left of it. */
-function invoicePayments({ params }: Row, ctx: CallContext): Row[] {
+function listInvoicePayments({ params }: Row, ctx: CallContext): Row[] {
   let open = 0;
   const wanted = keyOf(params?._key);
   const isWanted = (invoice: bigint) =>
     !wanted ||
     invoice === wanted ||
-    !!ctx.db.find(invoice)?.m_kalemler.some((line: Row) => isOrdered(line, wanted, ctx.db));
+    !!ctx.db.find(invoice)?.m_kalemler.some((line: Row) => comesFromOrder(line, wanted, ctx.db));
   return ctx
     .ledger('cari')
     .filter(row => row._key_scf_fatura && isWanted(row._key_scf_fatura))
@@ -208,7 +208,7 @@ function invoicePayments({ params }: Row, ctx: CallContext): Row[] {
     });
 }
 
-const list = (_: Row, ctx: CallContext): Row[] =>
+const listSlips = (_: Row, ctx: CallContext): Row[] =>
   ctx
     .ledger('kasa')
     .map((row): Row => {
@@ -249,8 +249,8 @@ function removeSlip({ key, params }: Row, ctx: CallContext) {
   return removeDocument(documents.FAT, invoice, params, db);
 }
 
-export const slips = {
-  seed,
+export const cashSlips = {
+  seed: seedCashSlips,
   forms: {
     scf3201: [
       'scf_doviz_islem',
@@ -271,13 +271,13 @@ export const slips = {
     ],
   } satisfies Area['forms'],
   ledgers: {
-    kasa: (db: Db) => [...bookings(db), ...exchanges(db)],
-    cari: others('_key_scf_carikart'),
-    banka: others('_key_bcs_bankahesabi'),
+    kasa: (db: Db) => [...slipBookings(db), ...exchangeBookings(db)],
+    cari: bookingsOnOtherSide('_key_scf_carikart'),
+    banka: bookingsOnOtherSide('_key_bcs_bankahesabi'),
   },
   computedLists: {
-    scf_kasaislemleri_listele: list,
-    scf_fatura_odeme_listele: invoicePayments,
+    scf_kasaislemleri_listele: listSlips,
+    scf_fatura_odeme_listele: listInvoicePayments,
     // Its list knows the day of an exchange as `_date`, whenever that was corrected.
     scf_doviz_islem_listele: (_: Row, { db }: CallContext) =>
       db
@@ -305,9 +305,9 @@ export const slips = {
     },
     scf_kasaislemleri(row: Row, ctx: CallContext, old?: Row) {
       if (old?.kilitli === 't') throw refusal('Belge kilitlenmiştir. Değiştirilemez!');
-      if (!kinds[row.turu]) throw refusal('Fiş türü belirtilmemiş.');
+      if (!slipKinds[row.turu]) throw refusal('Fiş türü belirtilmemiş.');
       if (!row._key_scf_kasa) throw refusal('Kasa seçilmemiş.');
-      const amount = Number(comesIn(row.turu) ? row.borc : row.alacak);
+      const amount = Number(isIncoming(row.turu) ? row.borc : row.alacak);
       if (!(amount > 0)) throw refusal('Tutar sıfırdan büyük olmalıdır.');
       row.saat ||= timeOf(ctx.now());
     },
@@ -349,7 +349,7 @@ export const slips = {
     'scf.kasafisi.giderfisi_ontanimlistopaj_orani': '0',
   },
   columnTitles: `
-    scf_kasaislemleri.turu   Fiş Türü        ${Object.entries(kinds)
+    scf_kasaislemleri.turu   Fiş Türü        ${Object.entries(slipKinds)
       .map(kind => kind.join('='))
       .join('|')}
     _key_scf_kasa            Kasa            lookup:scf_kasakart

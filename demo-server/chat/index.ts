@@ -3,7 +3,7 @@ import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type CallContext, dayOf, failure, type Row, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 
-const groupKey = ({ grupkey, _key_sis_chat_grup }: Row) => keyOf(grupkey ?? _key_sis_chat_grup);
+const groupKeyOf = ({ grupkey, _key_sis_chat_grup }: Row) => keyOf(grupkey ?? _key_sis_chat_grup);
 
 /** The messages of one conversation, the newest first. */
 function messagesWith(partner: bigint, { db, user }: CallContext): Row[] {
@@ -16,14 +16,14 @@ function messagesWith(partner: bigint, { db, user }: CallContext): Row[] {
     .toReversed();
 }
 
-const unread = (rows: Row[], { user }: CallContext) =>
+const countUnread = (rows: Row[], { user }: CallContext) =>
   rows.filter(row => row._key_sis_kullanici_gonderici !== user._key && !row.okuyanlar.includes(user._key))
     .length;
 
 const groupsOf = ({ db, user }: CallContext) =>
   db.table('sis_chat_grup').filter(group => group.kullanicikeys.includes(user._key));
 
-function conversation(row: Row, ctx: CallContext): Row {
+function conversationRow(row: Row, ctx: CallContext): Row {
   const messages = messagesWith(row._key, ctx);
   const [last] = messages;
   return {
@@ -31,11 +31,11 @@ function conversation(row: Row, ctx: CallContext): Row {
     lastmessage: last?.mesaj ?? '',
     lastmessagesender: last?.gonderici ?? '',
     lastmessagetime: last?.tarih ?? '',
-    okunmayanmesaj: unread(messages, ctx),
+    okunmayanmesaj: countUnread(messages, ctx),
   };
 }
 
-function conversations({ params = {} }: Row, ctx: CallContext): Row[] {
+function listConversations({ params = {} }: Row, ctx: CallContext): Row[] {
   const allowed = (right: unknown) => right !== false && right !== 'False';
   const people = ctx.db
     .table('sis_kullanici')
@@ -52,10 +52,10 @@ function conversations({ params = {} }: Row, ctx: CallContext): Row[] {
   return [
     ...(allowed(params.bireyselYetki) ? people : []),
     ...(allowed(params.grupYetki) ? groupsOf(ctx) : []),
-  ].map(row => conversation(row, ctx));
+  ].map(row => conversationRow(row, ctx));
 }
 
-const preference = (ctx: CallContext, code: string) =>
+const findPreference = (ctx: CallContext, code: string) =>
   ctx.db
     .table('sis_kullanici_tercihi')
     .find(row => row.tercihkodu === code && keyOf(row._key_sis_kullanici) === ctx.user._key);
@@ -100,14 +100,14 @@ export const area: Area = {
         okuyanlar: i < 2 ? [demo._key, sales._key] : [from._key],
       });
   },
-  computedLists: { sis_sohbet_listele: conversations },
+  computedLists: { sis_sohbet_listele: listConversations },
   methods: {
     [names.okunmayanMesaj]: (_, ctx) => ({
-      result: conversations({}, ctx).reduce((sum, row) => sum + row.okunmayanmesaj, 0),
+      result: listConversations({}, ctx).reduce((sum, row) => sum + row.okunmayanmesaj, 0),
     }),
     sis_chatekran_guncelle({ params, limit }, ctx) {
       const last = keyOf(params?.lastKey);
-      const rows = messagesWith(groupKey(params) || keyOf(params?.alicikey), ctx).filter(
+      const rows = messagesWith(groupKeyOf(params) || keyOf(params?.alicikey), ctx).filter(
         row => row._key > last,
       );
       // What is shown has been read.
@@ -119,7 +119,7 @@ export const area: Area = {
       return { result: shown.map(({ okuyanlar, data, datatipi, ...row }) => row) };
     },
     sis_mesaj_gonder({ params }, { db, user, now, reportUnknown }) {
-      const to = groupKey(params) || keyOf(params._key_sis_kullanici_alici);
+      const to = groupKeyOf(params) || keyOf(params._key_sis_kullanici_alici);
       if (!db.find(to)) throw failure('Alıcı bulunamadı.');
       if (keyOf(params._key_sis_kullanici_gonderici) !== user._key)
         reportUnknown('message in another user’s name');
@@ -151,12 +151,12 @@ export const area: Area = {
       return { result: { dataType: row.datatipi, data: row.data } };
     },
     sis_okundu_isaretle({ params }, ctx) {
-      for (const row of messagesWith(groupKey(params) || keyOf(params.alicikey), ctx))
+      for (const row of messagesWith(groupKeyOf(params) || keyOf(params.alicikey), ctx))
         if (!row.okuyanlar.includes(ctx.user._key)) row.okuyanlar.push(ctx.user._key);
       return {};
     },
     sis_grup_sil({ params }, { db, user }) {
-      const group = db.find(groupKey(params));
+      const group = db.find(groupKeyOf(params));
       if (!group) throw failure('Grup bulunamadı.');
       group.kullanicikeys = group.kullanicikeys.filter((key: bigint) => key !== user._key);
       return { msg: 'Gruptan ayrıldınız.' };
@@ -166,10 +166,10 @@ export const area: Area = {
       return {};
     },
     sis_bildirim_tercihi_getir: ({ params }, ctx) => ({
-      result: preference(ctx, `sis5500.muteuser.${params?.tercihKodu}`)?.tercih ?? 'H',
+      result: findPreference(ctx, `sis5500.muteuser.${params?.tercihKodu}`)?.tercih ?? 'H',
     }),
     sis_bildirim_tercihi_degistir({ kart }, ctx) {
-      const row = preference(ctx, kart.tercihkodu);
+      const row = findPreference(ctx, kart.tercihkodu);
       if (row) row.tercih = kart.tercih;
       else
         ctx.db.add('sis_kullanici_tercihi', {

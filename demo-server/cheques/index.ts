@@ -2,58 +2,68 @@
 import { type Area, type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
-import { papers as reports } from './papers.ts';
+import { chequeReports as reports } from './papers.ts';
 
-const papers: Record<string, string> = {
+const chequeKinds: Record<string, string> = {
   CEK_MST: 'Müşteri Çeki',
   CEK_KND: 'Kendi Çekimiz',
   SNT_MST: 'Müşteri Senedi',
   SNT_KND: 'Kendi Senedimiz',
 };
 
-interface Kind {
+interface SlipKind {
   name: string;
   /** Where its cheques are from then on. */
-  state: string;
+  chequeState: string;
   /** The kind of cheque that it brings in; without one it passes on what is there. */
-  brings?: string;
+  newChequeKind?: string;
   /** The side on which it is booked. */
   account?: 'borc' | 'alacak';
   bank?: 'borc' | 'alacak';
 }
 
 /** The last five come into being at the desk. */
-const kinds: Record<string, Kind> = {
-  CG: { name: 'Çek Giriş', state: 'Portföyde', brings: 'CEK_MST', account: 'alacak' },
-  SG: { name: 'Senet Giriş', state: 'Portföyde', brings: 'SNT_MST', account: 'alacak' },
-  CC_CH: { name: 'Çek Çıkış - Cari Hesaba', state: 'Cariye Verildi', brings: 'CEK_KND', account: 'borc' },
-  SC_CH: { name: 'Senet Çıkış - Cari Hesaba', state: 'Cariye Verildi', brings: 'SNT_KND', account: 'borc' },
-  CC_BT: { name: 'Çek Çıkış - Bankaya Tahsile', state: 'Bankada Tahsilde' },
-  CB_TH: { name: 'Bankadan Çek Tahsilatı', state: 'Tahsil Edildi', bank: 'borc' },
-  CB_KR: { name: 'Karşılıksız Çek', state: 'Karşılıksız', account: 'borc' },
-  CK_OD: { name: 'Çek Ödemesi', state: 'Ödendi', bank: 'alacak' },
+const slipKinds: Record<string, SlipKind> = {
+  CG: { name: 'Çek Giriş', chequeState: 'Portföyde', newChequeKind: 'CEK_MST', account: 'alacak' },
+  SG: { name: 'Senet Giriş', chequeState: 'Portföyde', newChequeKind: 'SNT_MST', account: 'alacak' },
+  CC_CH: {
+    name: 'Çek Çıkış - Cari Hesaba',
+    chequeState: 'Cariye Verildi',
+    newChequeKind: 'CEK_KND',
+    account: 'borc',
+  },
+  SC_CH: {
+    name: 'Senet Çıkış - Cari Hesaba',
+    chequeState: 'Cariye Verildi',
+    newChequeKind: 'SNT_KND',
+    account: 'borc',
+  },
+  CC_BT: { name: 'Çek Çıkış - Bankaya Tahsile', chequeState: 'Bankada Tahsilde' },
+  CB_TH: { name: 'Bankadan Çek Tahsilatı', chequeState: 'Tahsil Edildi', bank: 'borc' },
+  CB_KR: { name: 'Karşılıksız Çek', chequeState: 'Karşılıksız', account: 'borc' },
+  CK_OD: { name: 'Çek Ödemesi', chequeState: 'Ödendi', bank: 'alacak' },
 };
 
-const numbered = (db: Db, table: string, prefix: string) =>
+const createNumber = (db: Db, table: string, prefix: string) =>
   prefix + String(db.table(table).length + 1).padStart(6, '0');
-const local = (line: Row) => Math.round(Number(line.tutar) * Number(line.dovizkuru || 1) * 100);
-const total = (row: Row) =>
-  decimal((row.m_ceksenet.reduce((sum: number, line: Row) => sum + local(line), 0) / 100).toFixed(2));
+const localCents = (line: Row) => Math.round(Number(line.tutar) * Number(line.dovizkuru || 1) * 100);
+const slipTotal = (row: Row) =>
+  decimal((row.m_ceksenet.reduce((sum: number, line: Row) => sum + localCents(line), 0) / 100).toFixed(2));
 
 /** A payroll as it is stored. The cheques that it brings are records of their own from now on. */
-function complete(db: Db, row: Row): Row {
-  const { brings } = kinds[row.turu]!;
-  if (brings)
+function completeSlip(db: Db, row: Row): Row {
+  const { newChequeKind } = slipKinds[row.turu]!;
+  if (newChequeKind)
     row.m_ceksenet = row.m_ceksenet.map((line: Row) =>
       db.add('bcs_ceksenet', {
         ...line,
-        portfoyno: numbered(db, 'bcs_ceksenet', 'P'),
-        turu: brings,
+        portfoyno: createNumber(db, 'bcs_ceksenet', 'P'),
+        turu: newChequeKind,
         dovizkuru: line.dovizkuru_iliski || rateOf(db, line._key_sis_doviz, row.bordrotarihi),
         _key_scf_carikart: row._key_kodu,
       }),
     );
-  row.bordrono = numbered(db, 'bcs_cs_bordro', 'CS');
+  row.bordrono = createNumber(db, 'bcs_cs_bordro', 'CS');
   row._key_sis_sube_source = row._key_sis_sube;
   return row;
 }
@@ -62,10 +72,10 @@ function seed(db: Db) {
   const accounts = db.table('scf_carikart');
   const branches = db.table('sis_sube');
   const bank = db.table('bcs_bankahesabi')[0]!;
-  const payroll = (turu: string, day: number, lines: Row[], more: Row): Row[] =>
+  const addSlip = (turu: string, day: number, lines: Row[], more: Row): Row[] =>
     db.add(
       'bcs_cs_bordro',
-      complete(db, {
+      completeSlip(db, {
         turu,
         bordrotarihi: db.day(day),
         saat: '11:20:00',
@@ -82,7 +92,7 @@ function seed(db: Db) {
         ...more,
       }),
     ).m_ceksenet;
-  const paper = (serino: string, due: number, tutar: number, more: Row = {}): Row => ({
+  const createCheque = (serino: string, due: number, tutar: number, more: Row = {}): Row => ({
     serino,
     vade: db.day(due),
     tutar: decimal(tutar),
@@ -119,33 +129,38 @@ function seed(db: Db) {
     muhabirsube: 'Çarşı',
     hesapno: '6299301',
   };
-  const four = payroll(
+  const four = addSlip(
     'CG',
     -95,
     [
-      paper('0048211', -65, 18500, drawn),
-      paper('0048212', -35, 18500, drawn),
-      paper('0048213', 4, 18500, drawn),
-      paper('0048214', 26, 18499.95, drawn),
+      createCheque('0048211', -65, 18500, drawn),
+      createCheque('0048212', -35, 18500, drawn),
+      createCheque('0048213', 4, 18500, drawn),
+      createCheque('0048214', 26, 18499.95, drawn),
     ],
     { _key_kodu: tailor._key, aciklama: 'Bahar siparişi, dört taksit' },
   );
   const atBank = { _key_bcs_bankahesabi: bank._key };
-  payroll('CC_BT', -70, four.slice(0, 3), atBank);
-  payroll('CB_TH', -64, four.slice(0, 1), atBank);
-  payroll('CB_KR', -33, four.slice(1, 2), { _key_kodu: tailor._key, aciklama: 'Hesap bakiyesi yetersiz' });
+  addSlip('CC_BT', -70, four.slice(0, 3), atBank);
+  addSlip('CB_TH', -64, four.slice(0, 1), atBank);
+  addSlip('CB_KR', -33, four.slice(1, 2), { _key_kodu: tailor._key, aciklama: 'Hesap bakiyesi yetersiz' });
   const supplier = accounts[24]!;
   const own = { ...atBank, borclu: 'Yelduran Grup Ticaret ve Turizm A.Ş.' };
-  const given = payroll('CC_CH', -40, [paper('7700101', -10, 42000, own), paper('7700102', 20, 42000, own)], {
-    _key_kodu: supplier._key,
-  });
-  payroll('CK_OD', -10, given.slice(0, 1), atBank);
+  const given = addSlip(
+    'CC_CH',
+    -40,
+    [createCheque('7700101', -10, 42000, own), createCheque('7700102', 20, 42000, own)],
+    {
+      _key_kodu: supplier._key,
+    },
+  );
+  addSlip('CK_OD', -10, given.slice(0, 1), atBank);
   const builder = accounts[27]!;
-  payroll(
+  addSlip(
     'SG',
     -18,
     [
-      paper('SNT0007', 42, 9750.4, {
+      createCheque('SNT0007', 42, 9750.4, {
         borclu: builder.unvan,
         senettarihi: db.day(-18),
         kefil: 'Ahu Tuzkavak',
@@ -156,9 +171,9 @@ function seed(db: Db) {
 }
 
 /** What a payroll moves: an account, a bank account, or neither. */
-const bookings = (side: 'account' | 'bank', reference: string, from: string) => (db: Db) =>
+const slipBookings = (side: 'account' | 'bank', reference: string, from: string) => (db: Db) =>
   db.table('bcs_cs_bordro').flatMap((row): Row[] => {
-    const { name, [side]: on } = kinds[row.turu]!;
+    const { name, [side]: on } = slipKinds[row.turu]!;
     if (!on) return [];
     return [
       {
@@ -176,32 +191,32 @@ const bookings = (side: 'account' | 'bank', reference: string, from: string) => 
         fisno: row.bordrono,
         belgeno: '',
         aciklama: row.aciklama,
-        borc: on === 'borc' ? total(row) : decimal(0),
-        alacak: on === 'alacak' ? total(row) : decimal(0),
+        borc: on === 'borc' ? slipTotal(row) : decimal(0),
+        alacak: on === 'alacak' ? slipTotal(row) : decimal(0),
         vade: row.m_ceksenet.at(-1).vade,
       },
     ];
   });
 
 /** The payrolls that a cheque has gone through, the first one first. */
-const roadOf = (db: Db, cheque: Row): Row[] =>
+const slipsWithCheque = (db: Db, cheque: Row): Row[] =>
   db.table('bcs_cs_bordro').filter(row => row.m_ceksenet.includes(cheque));
 
-const hand = (db: Db, row: Row) => {
+const holderOf = (db: Db, row: Row) => {
   const one = db.find(row._key_kodu) ?? db.find(row._key_bcs_bankahesabi);
   return { hesap: one?.unvan ?? one?.hesapadi ?? '', hesapkodu: one?.carikartkodu ?? one?.hesapkodu ?? '' };
 };
 
-const cheques = (_: Row, { db }: CallContext): Row[] =>
+const listCheques = (_: Row, { db }: CallContext): Row[] =>
   db
     .table('bcs_ceksenet')
     .map((row): Row => {
-      const road = roadOf(db, row);
-      const durumu = kinds[road.at(-1)?.turu]?.state ?? '';
+      const road = slipsWithCheque(db, row);
+      const durumu = slipKinds[road.at(-1)?.turu]?.chequeState ?? '';
       const cari = db.find(row._key_scf_carikart)?.unvan ?? '';
       return {
         ...row,
-        turu_txt: papers[row.turu],
+        turu_txt: chequeKinds[row.turu],
         durumu,
         durumuack: durumu,
         cari,
@@ -211,15 +226,15 @@ const cheques = (_: Row, { db }: CallContext): Row[] =>
     })
     .reverse();
 
-const payrolls = (_: Row, { db }: CallContext): Row[] =>
+const listSlips = (_: Row, { db }: CallContext): Row[] =>
   db
     .table('bcs_cs_bordro')
     .map((row): Row => {
-      const { hesap, hesapkodu } = hand(db, row);
+      const { hesap, hesapkodu } = holderOf(db, row);
       return {
         ...row,
-        turuack: kinds[row.turu]!.name,
-        toplamtutar: total(row),
+        turuack: slipKinds[row.turu]!.name,
+        toplamtutar: slipTotal(row),
         hesap,
         hesapkodu,
         firmaadi: hesap,
@@ -227,28 +242,28 @@ const payrolls = (_: Row, { db }: CallContext): Row[] =>
     })
     .reverse();
 
-const movements = ({ params }: Row, { db }: CallContext): Row[] =>
+const listMovements = ({ params }: Row, { db }: CallContext): Row[] =>
   db
     .table('bcs_ceksenet')
     .filter(row => !params?._key || row._key === keyOf(params._key))
     .flatMap(cheque =>
-      roadOf(db, cheque).map(
+      slipsWithCheque(db, cheque).map(
         (row): Row => ({
           _key: row._key,
           _key_sis_sube: row._key_sis_sube,
           bordrono: row.bordrono,
-          turu: kinds[row.turu]!.name,
+          turu: slipKinds[row.turu]!.name,
           vadetarihi: cheque.vade,
           saat: row.saat,
-          hesap: hand(db, row).hesap,
+          hesap: holderOf(db, row).hesap,
           aciklama: row.aciklama,
-          toplamtutar: decimal(local(cheque) / 100),
+          toplamtutar: decimal(localCents(cheque) / 100),
         }),
       ),
     )
     .reverse();
 
-const sameCheque = (a: Row) => (b: Row) =>
+const isSameCheque = (a: Row) => (b: Row) =>
   a !== b && a.serino === b.serino && a.bankaadi === b.bankaadi && a.borclu === b.borclu;
 
 export const area: Area = {
@@ -279,17 +294,17 @@ export const area: Area = {
     ],
   },
   ledgers: {
-    cari: bookings('account', '_key_scf_carikart', '_key_kodu'),
-    banka: bookings('bank', '_key_bcs_bankahesabi', '_key_bcs_bankahesabi'),
+    cari: slipBookings('account', '_key_scf_carikart', '_key_kodu'),
+    banka: slipBookings('bank', '_key_bcs_bankahesabi', '_key_bcs_bankahesabi'),
   },
   computedLists: {
-    bcs_ceksenet_listele: cheques,
-    bcs_ceksenet_hareket_listele: movements,
-    bcs_cs_bordro_listele: payrolls,
+    bcs_ceksenet_listele: listCheques,
+    bcs_ceksenet_hareket_listele: listMovements,
+    bcs_cs_bordro_listele: listSlips,
   },
   beforeStoring: {
     bcs_ceksenet(row, { db }, old) {
-      const isProcessed = old && roadOf(db, old).length > 1;
+      const isProcessed = old && slipsWithCheque(db, old).length > 1;
       const fixed = ['tutar', 'vade', '_key_sis_doviz', 'dovizkuru'];
       if (isProcessed && fixed.some(name => String(row[name]) !== String(old[name])))
         throw refusal('İşlem görmüş çek-senedin tutarı, dövizi ve vadesi değiştirilemez.');
@@ -297,20 +312,20 @@ export const area: Area = {
     bcs_cs_bordro(row, ctx, old) {
       const { db } = ctx;
       if (old) throw refusal('Kaydedilmiş bordro değiştirilemez.');
-      const { brings } = kinds[row.turu] ?? {};
-      if (!brings) throw refusal('Bordro türü belirtilmemiş.');
+      const { newChequeKind } = slipKinds[row.turu] ?? {};
+      if (!newChequeKind) throw refusal('Bordro türü belirtilmemiş.');
       if (!row._key_kodu) throw refusal('Cari hesap seçilmemiş.');
       if (!row.m_ceksenet?.length) throw refusal('Bordroda çek-senet yok.');
       for (const line of row.m_ceksenet) {
-        if (line.turu !== brings) throw refusal('Çek-senet türü bordroya uymuyor.');
+        if (line.turu !== newChequeKind) throw refusal('Çek-senet türü bordroya uymuyor.');
         if (!(Number(line.tutar) > 0)) throw refusal(`${line.serino}: Tutar sıfırdan büyük olmalıdır.`);
-        if (brings === 'CEK_KND' && !line._key_bcs_bankahesabi)
+        if (newChequeKind === 'CEK_KND' && !line._key_bcs_bankahesabi)
           throw refusal(`${line.serino}: Banka hesabı seçilmemiş.`);
-        if ([...db.table('bcs_ceksenet'), ...row.m_ceksenet].some(sameCheque(line)))
+        if ([...db.table('bcs_ceksenet'), ...row.m_ceksenet].some(isSameCheque(line)))
           throw refusal(`${line.serino} seri numaralı çek-senet daha önce girilmiş.`);
       }
       row.saat ||= timeOf(ctx.now());
-      complete(db, row);
+      completeSlip(db, row);
     },
   },
   lookups: `

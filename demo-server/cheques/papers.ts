@@ -1,17 +1,17 @@
 /** What is printed about a cheque: itself, and the way it went. */
 import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { amount, day, record, wanted } from '../reports/reports.ts';
+import { formatAmount, formatDay, recordField, requireRecord } from '../reports/reports.ts';
 
-const report = (
+const createChequeReport = (
   title: string,
   columns: ReturnType<Report['createContent']>['columns'],
-  of: (row: Row) => string[],
+  cellsOf: (row: Row) => string[],
 ): Report => ({
   title,
-  parameterFields: () => [record('Çek-Senet', 'bcs2000', 'portfoyno')],
+  parameterFields: () => [recordField('Çek-Senet', 'bcs2000', 'portfoyno')],
   createContent(param: Row, ctx: CallContext) {
-    const { _key, portfoyno, serino, borclu, bankaadi, vade, tutar, _key_sis_doviz } = wanted(
+    const { _key, portfoyno, serino, borclu, bankaadi, vade, tutar, _key_sis_doviz } = requireRecord(
       ctx,
       keyOf(param._key),
       'Lütfen çek-senet seçiniz!',
@@ -21,20 +21,20 @@ const report = (
       ['Seri No', serino],
       ['Borçlu', borclu],
       ['Banka', bankaadi],
-      ['Vade', day(vade)],
+      ['Vade', formatDay(vade)],
     ];
     return {
       title: `${title} ${portfoyno}`,
       details: facts.filter(([, value]) => value),
       columns,
-      rows: moves.reverse().map(of),
-      totals: [['Tutar', `${amount(tutar)} ${ctx.db.find(_key_sis_doviz)?.adi ?? ''}`]],
+      rows: moves.reverse().map(cellsOf),
+      totals: [['Tutar', `${formatAmount(tutar)} ${ctx.db.find(_key_sis_doviz)?.adi ?? ''}`]],
     };
   },
 });
 
-export const papers: Record<string, Report> = {
-  bcs2001a: report(
+export const chequeReports: Record<string, Report> = {
+  bcs2001a: createChequeReport(
     'Çek-Senet Fişi',
     [
       ['Bordro No', 14],
@@ -42,7 +42,7 @@ export const papers: Record<string, Report> = {
     ],
     row => [row.bordrono, row.turu],
   ),
-  bcs2010a: report(
+  bcs2010a: createChequeReport(
     'Çek-Senet Ekstresi',
     [
       ['Bordro No', 14],

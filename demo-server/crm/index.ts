@@ -3,31 +3,31 @@ import { type Area, type Db, decimal, failure, type Row, refusal } from '../core
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
-const keys = (value: unknown): string =>
+const joinKeys = (value: unknown): string =>
   (Array.isArray(value) ? value.map(keyOf) : [value]).filter(Boolean).join(',');
 const states: Record<string, string> = { A: 'Açık', K: 'Kapalı', İ: 'İptal' };
-const urgency: Record<string, string> = { 1: 'Düşük', 2: 'Normal', 3: 'Yüksek', 4: 'Acil' };
+const priorities: Record<string, string> = { 1: 'Düşük', 2: 'Normal', 3: 'Yüksek', 4: 'Acil' };
 
 /** Days since a task should have been done. */
-const late = (task: Row, today: string) =>
+const daysLate = (task: Row, today: string) =>
   task.planlamadurumu === 'E' && task.durum === 'A' && task.planlamatarihi2 < today
     ? Math.round((Date.parse(today) - Date.parse(task.planlamatarihi2)) / 86_400_000)
     : 0;
 
-const STEPS = 'gts_gorev_surec_hareket';
-const isOf = (task: Row) => (row: Row) => row._key_gts_gorev === task._key;
-const stepOf = (db: Db, task: Row): Row | undefined =>
+const STEP_MOVEMENTS = 'gts_gorev_surec_hareket';
+const belongsTo = (task: Row) => (row: Row) => row._key_gts_gorev === task._key;
+const currentStepOf = (db: Db, task: Row): Row | undefined =>
   db
     .find(task._key_gts_gorev_tipi)
     ?.m_surecler?.find((one: Row) => keyOf(one._key) === keyOf(task._key_gts_gorev_surec));
 
 /** A task enters a step; whoever moves it there has finished the one before. */
-function enter(db: Db, task: Row, { aciklama }: Row, user: Row, day: string, more: Row = {}): void {
-  const before = db.table(STEPS).findLast(isOf(task));
+function enterStep(db: Db, task: Row, { aciklama }: Row, user: Row, day: string, more: Row = {}): void {
+  const before = db.table(STEP_MOVEMENTS).findLast(belongsTo(task));
   if (before) before._key_sis_kullanici_bitiren = user._key;
-  db.add(STEPS, {
+  db.add(STEP_MOVEMENTS, {
     _key_gts_gorev: task._key,
     gorevtipiack: db.find(task._key_gts_gorev_tipi)?.aciklama,
     surecaciklama: aciklama,
@@ -43,24 +43,24 @@ function enter(db: Db, task: Row, { aciklama }: Row, user: Row, day: string, mor
   });
 }
 
-const TALKS = 'gts_notlar';
+const MEETING_NOTES = 'gts_notlar';
 
 /** What was said about a task is one of the company's talks: its lines are rows of their table. */
-function keepTalks(db: Db, task: Row, before: Row[] = []): void {
+function storeTaskNotes(db: Db, task: Row, before: Row[] = []): void {
   const left = task.m_notlar.map((line: Row) => line._key);
-  for (const talk of before) if (!left.includes(talk._key)) db.remove(TALKS, talk);
+  for (const talk of before) if (!left.includes(talk._key)) db.remove(MEETING_NOTES, talk);
   task.m_notlar = task.m_notlar.map((line: Row) => {
     const talk = { ...line, _key_scf_carikart: task._key_scf_carikart, _key_gts_gorev: task._key };
-    const known = db.table(TALKS).find(one => one._key === line._key);
-    return known ? db.indexRow(Object.assign(known, talk)) : db.add(TALKS, talk);
+    const known = db.table(MEETING_NOTES).find(one => one._key === line._key);
+    return known ? db.indexRow(Object.assign(known, talk)) : db.add(MEETING_NOTES, talk);
   });
 }
 
 /** The task that a talk is about has it among its lines, and no other. */
-function tellTasks(db: Db, talk: Row): void {
+function updateTasksOfNote(db: Db, talk: Row): void {
   for (const task of db.table('gts_gorev')) {
     const others = task.m_notlar.filter((line: Row) => line !== talk);
-    task.m_notlar = isOf(task)(talk) ? [...others, talk] : others;
+    task.m_notlar = belongsTo(task)(talk) ? [...others, talk] : others;
   }
 }
 
@@ -73,8 +73,8 @@ const subjects = [
   'Klima bakımı',
 ];
 
-const task = 'aciklama cariunvan gorevsureciack oncelik_txt planlamatarihi1 planlamatarihi2';
-const ofAccount: [string, string, string] = ['scf1100', 'carikartkodu', '_key_scf_carikart'];
+const taskColumns = 'aciklama cariunvan gorevsureciack oncelik_txt planlamatarihi1 planlamatarihi2';
+const chosenAccount: [string, string, string] = ['scf1100', 'carikartkodu', '_key_scf_carikart'];
 export const area: Area = {
   dependsOn: ['notes', 'service'],
   lists: {
@@ -90,15 +90,15 @@ export const area: Area = {
     miy miy1000:02 miy1100* miy1200* miy9000:- miy9001:-
   `,
   reports: {
-    gts1000a: listReport('Günlük Görev Listesi', 'gts1000', `gorevno ${task}`, {
-      on: (row, today) => row.planlamatarihi1 <= today && today <= row.planlamatarihi2,
+    gts1000a: listReport('Günlük Görev Listesi', 'gts1000', `gorevno ${taskColumns}`, {
+      isOnDay: (row, today) => row.planlamatarihi1 <= today && today <= row.planlamatarihi2,
     }),
-    gts1000b: recordReport('Görev Çıktısı', 'gts1000', 'gorevno', `${task} note`),
+    gts1000b: recordReport('Görev Çıktısı', 'gts1000', 'gorevno', `${taskColumns} note`),
     miy9000a: listReport('Aktivite Raporu', 'gts2000', 'tarih konu note ilgilikullaniciadi', {
-      of: ofAccount,
+      chosenRecord: chosenAccount,
     }),
     miy9001a: listReport('Teklif Performans Raporu', 'scf2500', 'tarih fisno siparisdurum net', {
-      of: ofAccount,
+      chosenRecord: chosenAccount,
     }),
   },
   forms: {
@@ -132,7 +132,7 @@ export const area: Area = {
   seed(db) {
     const [demo, sales] = db.table('sis_kullanici') as [Row, Row];
     const departments = db.table('sis_departman');
-    const types = rows(
+    const types = addRowsFromText(
       db,
       'gts_gorev_tipi',
       'kodu aciklama',
@@ -191,7 +191,7 @@ export const area: Area = {
         planlamasaati2: planned ? '11:30:00' : null,
         tahminisuresaat: planned ? '2.5' : null,
         tamamlanmayuzdesi: decimal(25 * (i % 4)),
-        ilgilikullanicikeys: keys([(i % 3 ? demo : sales)._key]),
+        ilgilikullanicikeys: joinKeys([(i % 3 ? demo : sales)._key]),
         takipcikullanicikeys: '',
         _key_sis_departman: itemInTurn(departments, i)?._key ?? 0,
         _key_scf_carikart: account._key,
@@ -208,15 +208,15 @@ export const area: Area = {
         const begin = -2 - 3 * past;
         const more = { gecikme, planlananbitistarihi: db.day(begin + 2 - gecikme) };
         const passed = type.m_surecler[(i % 3) - past];
-        enter(db, task, passed, past % 2 ? sales : demo, db.day(begin), more);
+        enterStep(db, task, passed, past % 2 ? sales : demo, db.day(begin), more);
       }
     }
     for (const i of [3, 6, 9]) {
-      const talk = db.table(TALKS)[i + 2]!;
+      const talk = db.table(MEETING_NOTES)[i + 2]!;
       talk._key_gts_gorev = db.table('gts_gorev')[i]!._key;
-      tellTasks(db, talk);
+      updateTasksOfNote(db, talk);
     }
-    const kinds = rows(
+    const kinds = addRowsFromText(
       db,
       'miy_firsat_tipi',
       'kodu aciklama',
@@ -244,7 +244,7 @@ export const area: Area = {
         _key_scf_satiselemani: itemInTurn(db.table('scf_satiselemani'), i)._key,
         tarih: db.day(-2 * i),
       });
-    rows(
+    addRowsFromText(
       db,
       'crm_musteri_kaynak',
       'musterikaynak note',
@@ -257,16 +257,16 @@ export const area: Area = {
   },
   beforeStoring: {
     gts_gorev(task) {
-      for (const name of ['ilgilikullanicikeys', 'takipcikullanicikeys']) task[name] = keys(task[name]);
+      for (const name of ['ilgilikullanicikeys', 'takipcikullanicikeys']) task[name] = joinKeys(task[name]);
     },
   },
   afterStoring: {
     gts_gorev(task, { db, user, today }, old) {
-      keepTalks(db, task, old?.m_notlar);
-      const step = stepOf(db, task);
-      if (step && step !== (old && stepOf(db, old))) enter(db, task, step, user, today());
+      storeTaskNotes(db, task, old?.m_notlar);
+      const step = currentStepOf(db, task);
+      if (step && step !== (old && currentStepOf(db, old))) enterStep(db, task, step, user, today());
     },
-    gts_notlar: (talk, { db }) => tellTasks(db, talk),
+    gts_notlar: (talk, { db }) => updateTasksOfNote(db, talk),
   },
   computedLists: {
     gts_gorev_listele({ params }, { db, today }) {
@@ -280,7 +280,7 @@ export const area: Area = {
             keyOf(task._key_shy_servisformu) === keyOf(document) ||
             task.m_belgeler?.some((line: Row) => keyOf(line._key_belge) === keyOf(document)),
         )
-        .map(task => ({ ...task, gecikmegun: late(task, today()) }));
+        .map(task => ({ ...task, gecikmegun: daysLate(task, today()) }));
     },
   },
   methods: {
@@ -291,20 +291,20 @@ export const area: Area = {
     }),
     gts_toplu_gorev_guncelle: (args, ctx) => ctx.call('gts_gorev_guncelle', args),
     gts_notlar_sil({ key }, { db }) {
-      const talk = db.table(TALKS).find(one => one._key === keyOf(key));
+      const talk = db.table(MEETING_NOTES).find(one => one._key === keyOf(key));
       if (!talk) throw failure('Kayıt bulunamadı.');
       talk._key_gts_gorev = 0n;
-      tellTasks(db, talk);
-      db.remove(TALKS, talk);
+      updateTasksOfNote(db, talk);
+      db.remove(MEETING_NOTES, talk);
       return { msg: 'Kayıt silindi.' };
     },
     // Its steps go with it; what was said about it doesn't.
     gts_gorev_sil({ key }, { db }) {
       const task = db.find(key);
       if (!task) throw failure('Kayıt bulunamadı.');
-      if (db.table(TALKS).some(isOf(task)))
+      if (db.table(MEETING_NOTES).some(belongsTo(task)))
         throw refusal('Bu kayıt başka kayıtlarda kullanıldığı için silinemez.');
-      for (const step of db.table(STEPS).filter(isOf(task))) db.remove(STEPS, step);
+      for (const step of db.table(STEP_MOVEMENTS).filter(belongsTo(task))) db.remove(STEP_MOVEMENTS, step);
       db.remove('gts_gorev', task);
       return { msg: 'Kayıt silindi.' };
     },
@@ -313,9 +313,9 @@ export const area: Area = {
     durum_txt: [
       row => ('gorevno' in row || 'olasilik' in row ? (states[row.durum] ?? row.durum) : undefined),
     ],
-    oncelik_txt: [row => ('oncelik' in row ? urgency[row.oncelik] : undefined)],
+    oncelik_txt: [row => ('oncelik' in row ? priorities[row.oncelik] : undefined)],
     gecikmedurumu: [row => ('gecikmegun' in row ? (row.gecikmegun ? 'Gecikti' : 'Zamanında') : undefined)],
-    gorevsureciack: [(row, db) => stepOf(db, row)?.aciklama],
+    gorevsureciack: [(row, db) => currentStepOf(db, row)?.aciklama],
     firsattipiaciklama: ['_key_miy_firsat_tipi.aciklama'],
     caripotansiyelturu: [row => row.potansiyel && (row.potansiyel === 'E' ? 'Potansiyel' : 'Cari')],
     aktiffirsatsayisi: [

@@ -2,32 +2,32 @@
 import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
 import { firmName, itemInTurn, taxNumber } from '../inventedNames.ts';
 import { recordReport } from '../reports/standardReports.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
-const memberOf = (params: Row, { db }: CallContext): Row => {
+const requireMember = (params: Row, { db }: CallContext): Row => {
   const member = db.table('nuv_uye').find(row => row.uyekodu === params.uyekodu);
   if (!member) throw refusal('Üye bulunamadı.');
   return member;
 };
-const note = (member: Row, ctx: CallContext, text: string) => {
+const addLogEntry = (member: Row, ctx: CallContext, text: string) => {
   const time = ctx.now().toTimeString().slice(0, 8);
   member.kayitlar = [...member.kayitlar, `200 LOG 000 ${ctx.today()} ${time} ${text}`];
 };
-const change =
+const setServerRunning =
   (running: boolean, text: string) =>
   ({ kart }: Row, ctx: CallContext) => {
     for (const uyekodu of kart.uyekodlari) {
-      const member = memberOf({ uyekodu }, ctx);
+      const member = requireMember({ uyekodu }, ctx);
       member.calisiyor = running;
-      note(member, ctx, text);
+      addLogEntry(member, ctx, text);
     }
     return { msg: `${kart.uyekodlari.join(', ')}: ${text}.` };
   };
-const log =
-  (database: boolean) =>
+const readLog =
+  (isDatabaseLog: boolean) =>
   ({ params }: Row, ctx: CallContext) => {
-    const lines: string[] = memberOf(params, ctx).kayitlar.slice(-params.satirsayisi);
-    const sonuc = lines.map(line => (database ? line.replace('LOG', 'DBLOG') : line)).join('\n');
+    const lines: string[] = requireMember(params, ctx).kayitlar.slice(-params.satirsayisi);
+    const sonuc = lines.map(line => (isDatabaseLog ? line.replace('LOG', 'DBLOG') : line)).join('\n');
     return { result: { durum: 'tamam', sonuc, mesaj: 'Kayıtlar getirildi.' } };
   };
 
@@ -47,8 +47,8 @@ export const area: Area = {
     ),
   },
   seed(db) {
-    const dealers = rows(db, 'nuv_bayi', 'kodu unvan', 'KUZ Kuzey Bilişim|GNY Güney Yazılım');
-    rows(
+    const dealers = addRowsFromText(db, 'nuv_bayi', 'kodu unvan', 'KUZ Kuzey Bilişim|GNY Güney Yazılım');
+    addRowsFromText(
       db,
       'nuv_paket',
       'kodu turu urunler adi',
@@ -100,9 +100,9 @@ export const area: Area = {
     }
   },
   methods: {
-    nuv_sunucu_baslat: change(true, 'Sunucu başlatıldı'),
-    nuv_sunucu_durdur: change(false, 'Sunucu durduruldu'),
-    nuv_sunucu_guvenli_guncelle: change(true, 'Sunucu güncellendi'),
+    nuv_sunucu_baslat: setServerRunning(true, 'Sunucu başlatıldı'),
+    nuv_sunucu_durdur: setServerRunning(false, 'Sunucu durduruldu'),
+    nuv_sunucu_guvenli_guncelle: setServerRunning(true, 'Sunucu güncellendi'),
     nuv_guncelleme_tarihi_gir({ kart }, { db }) {
       const member = db.find(kart._key_nuv_uye);
       if (!member) throw refusal('Üye bulunamadı.');
@@ -110,7 +110,7 @@ export const area: Area = {
       return { msg: 'Güncelleme tarihi kaydedildi.' };
     },
     nuv_sunucu_durumu_getir({ params }, ctx) {
-      const member = memberOf(params, ctx);
+      const member = requireMember(params, ctx);
       const running = member.calisiyor;
       return {
         result: [
@@ -127,8 +127,8 @@ export const area: Area = {
         ],
       };
     },
-    nuv_sunucu_kayitlari_getir: log(false),
-    nuv_veritabani_kayitlari_getir: log(true),
+    nuv_sunucu_kayitlari_getir: readLog(false),
+    nuv_veritabani_kayitlari_getir: readLog(true),
   },
   columnTitles: `
     uyekodu                 Üye Kodu

@@ -2,16 +2,16 @@
 import type { Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import {
-  amount,
-  choice,
-  dates,
-  day,
-  field,
-  record,
-  total,
-  wanted,
-  within,
-  yesNo,
+  choiceField,
+  formatAmount,
+  formatDay,
+  isInPeriod,
+  parameterField,
+  periodFields,
+  recordField,
+  requireRecord,
+  sumField,
+  yesNoField,
 } from '../reports/reports.ts';
 import { recordReport } from '../reports/standardReports.ts';
 import { isNotCancelled } from './bookings.ts';
@@ -27,9 +27,9 @@ const documentReport = (
   { title, number }: Pick<NonNullable<StoredKind['report']>, 'title' | 'number'> = kind.report!,
 ): Report => ({
   title,
-  parameterFields: () => [record(title, list, number), ...more],
+  parameterFields: () => [recordField(title, list, number), ...more],
   createContent(param, ctx) {
-    const doc = wanted(ctx, keyOf(param._key), 'Lütfen belge seçiniz!');
+    const doc = requireRecord(ctx, keyOf(param._key), 'Lütfen belge seçiniz!');
     const account = ctx.db.find(doc._key_scf_carikart);
     const currency = ctx.db.find(doc._key_sis_doviz)?.adi ?? 'TL';
     const own = String(param.faturabaslikkullan) === 'True' ? param.faturabaslik_unvan : '';
@@ -37,7 +37,7 @@ const documentReport = (
     return {
       title: `${subKindOf(kind, doc.turu)?.name ?? kind.title} ${doc[kind.numberField]}`,
       details: [
-        ['Tarih', day(doc.tarih)],
+        ['Tarih', formatDay(doc.tarih)],
         ['Fiş No', String(doc.fisno ?? '')],
         ...((account || own ? [['Ünvan', String(own || account?.unvan)]] : []) as [string, string][]),
         ...((account ? [['Vergi No', String(account.verginumarasi ?? '')]] : []) as [string, string][]),
@@ -54,17 +54,17 @@ const documentReport = (
         return [
           String(card?.stokkartkodu ?? card?.hizmetkartkodu ?? ''),
           String(card?.aciklama ?? line.aciklama ?? ''),
-          amount(line.miktar),
-          amount(line.birimfiyati),
-          amount(line.tutari),
+          formatAmount(line.miktar),
+          formatAmount(line.birimfiyati),
+          formatAmount(line.tutari),
         ];
       }),
       totals: priced
         ? [
-            ['Toplam İndirim', amount(doc.toplamindirim)],
-            ['Toplam', amount(doc.toplam)],
-            ['Toplam KDV', amount(doc.toplamkdv)],
-            [`Net Tutar ${currency}`, amount(doc.net)],
+            ['Toplam İndirim', formatAmount(doc.toplamindirim)],
+            ['Toplam', formatAmount(doc.toplam)],
+            ['Toplam KDV', formatAmount(doc.toplamkdv)],
+            [`Net Tutar ${currency}`, formatAmount(doc.net)],
           ]
         : [],
     };
@@ -72,46 +72,46 @@ const documentReport = (
 });
 
 const customerFields = [
-  yesNo('faturabaslikkullan', 'Fatura Başlığı Kullan', 'False'),
-  field('faturabaslik_unvan', 'Ünvan', 'text', { default: '' }),
-  field('faturabaslik_musteriadresi1', 'Adres 1', 'text', { default: '' }),
-  field('faturabaslik_musteriadresi2', 'Adres 2', 'text', { default: '' }),
-  field('faturabaslik_musteriadresi3', 'Adres 3', 'text', { default: '' }),
-  field('faturabaslik_musterivergidairesi', 'Vergi Dairesi', 'lookup', {
+  yesNoField('faturabaslikkullan', 'Fatura Başlığı Kullan', 'False'),
+  parameterField('faturabaslik_unvan', 'Ünvan', 'text', { default: '' }),
+  parameterField('faturabaslik_musteriadresi1', 'Adres 1', 'text', { default: '' }),
+  parameterField('faturabaslik_musteriadresi2', 'Adres 2', 'text', { default: '' }),
+  parameterField('faturabaslik_musteriadresi3', 'Adres 3', 'text', { default: '' }),
+  parameterField('faturabaslik_musterivergidairesi', 'Vergi Dairesi', 'lookup', {
     targetscreenid: 'sis9100',
     targetresultkey: 'daire',
   }),
-  field('faturabaslik_musterivergitcno', 'Vergi-TC No', 'text', { default: '' }),
+  parameterField('faturabaslik_musterivergitcno', 'Vergi-TC No', 'text', { default: '' }),
 ];
 
 const salesContract: Report = {
   title: 'Taksitli Satış Sözleşmesi',
   parameterFields: () => [
-    choice('listeturu', 'Belge Türü', [
+    choiceField('listeturu', 'Belge Türü', [
       ['fat', 'Fatura'],
       ['sip', 'Sipariş'],
     ]),
-    record('Belge', 'scf2220', 'belgeno'),
+    recordField('Belge', 'scf2220', 'belgeno'),
   ],
   createContent(param, ctx) {
     const { db } = ctx;
-    const doc = wanted(ctx, keyOf(param._key), 'Lütfen belge seçiniz!');
+    const doc = requireRecord(ctx, keyOf(param._key), 'Lütfen belge seçiniz!');
     const account = db.find(doc._key_scf_carikart);
     const rows = db.table('scf_taksit').filter(row => row._key_scf_carikart === doc._key_scf_carikart);
     return {
       title: `Taksitli Satış Sözleşmesi ${doc.fisno}`,
       details: [
         ['Müşteri', String(account?.unvan ?? '')],
-        ['Tarih', day(doc.tarih)],
-        ['Tutar', amount(doc.net)],
+        ['Tarih', formatDay(doc.tarih)],
+        ['Tutar', formatAmount(doc.net)],
       ],
       columns: [
         ['Taksit', 14],
         ['Vade', 12],
         ['Tutar', 14, 'right'],
       ],
-      rows: rows.map(row => [String(row.numarasi), day(row.vade), amount(row.tutar)]),
-      totals: [['Toplam Taksit', amount(total(rows, 'tutar'))]],
+      rows: rows.map(row => [String(row.numarasi), formatDay(row.vade), formatAmount(row.tutar)]),
+      totals: [['Toplam Taksit', formatAmount(sumField(rows, 'tutar'))]],
     };
   },
 };
@@ -119,12 +119,12 @@ const salesContract: Report = {
 /** Creates a report of all lines with a chosen product, in the documents of these kinds. */
 const productLinesReport = (title: string, ...of: (keyof typeof kinds)[]): Report => ({
   title,
-  parameterFields: ctx => [record('Stok Kartı', 'scf2300', 'stokkartkodu'), ...dates(ctx)],
+  parameterFields: ctx => [recordField('Stok Kartı', 'scf2300', 'stokkartkodu'), ...periodFields(ctx)],
   createContent(param, ctx) {
-    const card = wanted(ctx, keyOf(param._key), 'Lütfen stok kartı seçiniz!');
+    const card = requireRecord(ctx, keyOf(param._key), 'Lütfen stok kartı seçiniz!');
     const lines = of
       .flatMap(name => ctx.db.table(kinds[name].table).map(doc => ({ doc, kind: kinds[name] })))
-      .filter(({ doc }) => isNotCancelled(doc) && within(param)(doc))
+      .filter(({ doc }) => isNotCancelled(doc) && isInPeriod(param)(doc))
       .sort((a, b) => String(a.doc.tarih).localeCompare(String(b.doc.tarih)))
       .flatMap(({ doc, kind }) =>
         doc.m_kalemler.flatMap((line: Row) =>
@@ -142,17 +142,17 @@ const productLinesReport = (title: string, ...of: (keyof typeof kinds)[]): Repor
         ['Tutar', 14, 'right'],
       ],
       rows: lines.map(({ doc, line }) => [
-        day(doc.tarih),
+        formatDay(doc.tarih),
         String(doc.fisno ?? ''),
         String(ctx.db.find(doc._key_scf_carikart)?.unvan ?? ''),
-        amount(line.miktar),
-        amount(line.tutari),
+        formatAmount(line.miktar),
+        formatAmount(line.tutari),
       ]),
       totals: [
         [
           'Toplam Miktar',
-          amount(
-            total(
+          formatAmount(
+            sumField(
               lines.map(({ line }) => line),
               'miktar',
             ),

@@ -2,7 +2,7 @@
 import type { CallContext, Reply, Row } from '../core.ts';
 import { refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { parameter } from '../system/parameters.ts';
+import { parameterValue } from '../system/parameters.ts';
 import { applyPlanPrices, planHasPrices } from './documentLines.ts';
 import { isPurchase } from './kinds.ts';
 import {
@@ -52,7 +52,7 @@ function questionsAfterChange(
     if (doc.m_kalemler.length && planHasPrices(ctx.db, plan)) notes.push({ indirim_odeme_plani: plan });
     return notes;
   }
-  const defaultRate = Number(parameter(ctx.db, 'scf.sif.stopaj.oran'));
+  const defaultRate = Number(parameterValue(ctx.db, 'scf.sif.stopaj.oran'));
   const canWithhold = kind.type === 'SIP' || (kind.type === 'FAT' && isPurchase(kind, turu));
   if (name === 'stopajyuzde' && !stored && !('stopaj_uygula' in params) && defaultRate && canWithhold)
     return [{ stopaj_uygula: `Ön tanımlı stopaj oranı %${defaultRate}. Uygulansın mı?` }];
@@ -96,7 +96,9 @@ export function changeHeader(args: Row, ctx: CallContext): Reply {
   setHeaderField(
     session,
     name,
-    name === 'stopajyuzde' && isYes(params.stopaj_uygula) ? parameter(ctx.db, 'scf.sif.stopaj.oran') : deger,
+    name === 'stopajyuzde' && isYes(params.stopaj_uygula)
+      ? parameterValue(ctx.db, 'scf.sif.stopaj.oran')
+      : deger,
     ctx,
   );
 

@@ -1,8 +1,8 @@
 /** Documents that are being edited. Each belongs to the login that has opened it, and ends with it. */
 import { type CallContext, type Db, failure, type Reply, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { branchesOf, placeFor, rateOf } from '../system/company.ts';
-import { parameter } from '../system/parameters.ts';
+import { branchesOf, defaultPlaceFor, rateOf } from '../system/company.ts';
+import { parameterValue } from '../system/parameters.ts';
 import { big, computeLine, computeTotals, toDecimal, unitFactor } from './amounts.ts';
 import { openQuantity, transferredQuantities } from './bookings.ts';
 import { linkedCard, linkedLine, linkedRecord, shortLinkedRecord, unitList, unitOf } from './cards.ts';
@@ -57,7 +57,7 @@ function createDocument(kind: StoredKind, turu: string, ctx: CallContext): Row {
   const doc: Row = {};
   for (const { name, widget } of headerColumns(kind))
     doc[name] = name.startsWith('_key') ? 0n : widget === 'num' ? zero : '';
-  const { branch, warehouse } = placeFor(db, ctx.user);
+  const { branch, warehouse } = defaultPlaceFor(db, ctx.user);
   const sales = kind.type === 'FAT' && !isPurchase(kind, turu);
   Object.assign(doc, {
     turu,
@@ -81,7 +81,7 @@ function createDocument(kind: StoredKind, turu: string, ctx: CallContext): Row {
     doc.raporlamadovizkuru = rateOf(db, db.dollar);
   }
   const state = kind.type === 'TLP' ? 'TEKLIF' : 'KABUL';
-  if ('onay' in doc) doc.onay = parameter(db, `scf.${kind.template}.onay.ontanimli`) || state;
+  if ('onay' in doc) doc.onay = parameterValue(db, `scf.${kind.template}.onay.ontanimli`) || state;
   if ('karsifirma' in doc) doc.karsifirma = 'C';
   if ('efaturasenaryosu' in doc)
     Object.assign(doc, { efaturasenaryosu: sales ? '2' : '-1', efaturatipkodu: 'SATIS', efatalias: [] });
@@ -221,7 +221,7 @@ export function documentForReply(session: Session, ctx: CallContext): Row {
 
 /** Computes the document's totals. Call it after each change of lines or footer items. */
 export const updateTotals = ({ doc, db }: Session) =>
-  computeTotals(doc, Number(parameter(db, 'sis.ondalik.para') || 2));
+  computeTotals(doc, Number(parameterValue(db, 'sis.ondalik.para') || 2));
 
 /** Computes a line after a change of `changed`, and returns it. Doesn't update the totals. */
 export const recomputeLine = (session: Session, line: Row, changed: string, ctx: CallContext) =>

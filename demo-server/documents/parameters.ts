@@ -1,5 +1,5 @@
 /** Company parameters and messages for documents. */
-import { dictionary } from '../system/dictionary.ts';
+import { messages } from '../system/dictionary.ts';
 import { parameters } from '../system/parameters.ts';
 
 Object.assign(parameters, {
@@ -72,7 +72,7 @@ Object.assign(parameters, {
   ),
 });
 
-Object.assign(dictionary, {
+Object.assign(messages, {
   scf00770: 'Tamamı sipariş edilmiş teklifler değiştirilemez!',
   'scf00770.1': 'Faturalandırılmış teklifler değiştirilemez!',
   scf00815: 'Bu irsaliye belgeye daha önce aktarılmış. Önceki kalemi silinsin mi?',

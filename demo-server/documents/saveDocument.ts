@@ -4,7 +4,7 @@ import { type CallContext, type Reply, type Row, refusal, timeOf } from '../core
 import { keyOf } from '../json.ts';
 import { nextNumber } from '../screenTemplates.ts';
 import { rateOf } from '../system/company.ts';
-import { parameter } from '../system/parameters.ts';
+import { parameterValue } from '../system/parameters.ts';
 import { big, toDecimal } from './amounts.ts';
 import { openQuantity, returnedQuantities, soldLineKeys, transferredQuantities } from './bookings.ts';
 import { isPurchase, kinds, type StoredKind, stockDirection, subKindOf } from './kinds.ts';
@@ -31,7 +31,7 @@ function detailErrors({ doc, kind, turu }: Session, { db }: CallContext): string
  * there.
  */
 function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallContext): string[] {
-  if (stockDirection(kind, turu) >= 0 || parameter(db, 'scf.stok.eksiyedusme') === 'E') return [];
+  if (stockDirection(kind, turu) >= 0 || parameterValue(db, 'scf.stok.eksiyedusme') === 'E') return [];
   const leaving = new Map<string, Row[]>();
   for (const line of doc.m_kalemler) {
     if (line.kalemturu === 'HZMT' || line._key_scf_irsaliye_kalemi) continue;
@@ -64,7 +64,7 @@ function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallC
  */
 function orderErrors({ doc, kind, turu, stored }: Session, { db }: CallContext): string[] {
   const side = isPurchase(kind, turu) ? 'alim' : 'satis';
-  if (parameter(db, `scf.siparis.bekleyenmiktar${side}kontrol`) !== '3') return [];
+  if (parameterValue(db, `scf.siparis.bekleyenmiktar${side}kontrol`) !== '3') return [];
   const carried = transferredQuantities(db);
   for (const line of doc.m_kalemler) {
     const order = db.find(line._key_scf_siparis_kalemi);

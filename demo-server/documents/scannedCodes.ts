@@ -1,7 +1,7 @@
 /** Adds scanned codes to a document: barcodes, serials, lots, ranges of serials and tracking codes. Also adds the extra materials of a product. */
 import { type CallContext, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { parameter } from '../system/parameters.ts';
+import { parameterValue } from '../system/parameters.ts';
 import { big, toDecimal } from './amounts.ts';
 import { findCode, findVariantByCode, unitOf } from './cards.ts';
 import { createLine, requireLine, setQuantityFromDetails } from './documentLines.ts';
@@ -45,7 +45,7 @@ function addQuantity(
   ctx: CallContext,
 ): bigint | undefined {
   const { doc, kind } = session;
-  const splitsByBarcode = parameter(ctx.db, 'scf.sif.farklibarkodokutuncastokayir') === 'E';
+  const splitsByBarcode = parameterValue(ctx.db, 'scf.sif.farklibarkodokutuncastokayir') === 'E';
   const line = doc.m_kalemler.find(
     (row: Row) =>
       row[kind.cardField] === card._key &&

@@ -2,7 +2,7 @@
 import type Big from 'big.js';
 import { type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { parameter } from '../system/parameters.ts';
+import { parameterValue } from '../system/parameters.ts';
 import { big, computeTotals, toDecimal, unitFactor } from './amounts.ts';
 import { isNotCancelled, kindsThatUseUpLinesOf, openQuantity, transferredQuantities } from './bookings.ts';
 import { unitOf } from './cards.ts';
@@ -41,7 +41,7 @@ function findSource(db: Db, key: bigint): Source | undefined {
  * document number or both.
  */
 function findOrder(db: Db, number: string): Source | undefined {
-  const by = parameter(db, 'scf.sif.barkod');
+  const by = parameterValue(db, 'scf.sif.barkod');
   const names = by === 'B' ? ['belgeno'] : by === 'S' ? ['fisno'] : ['fisno', 'belgeno'];
   const doc = db.table('scf_siparis').find(row => names.some(name => row[name] && row[name] === number));
   return doc && { kind: kinds.SIP, doc, lines: doc.m_kalemler };

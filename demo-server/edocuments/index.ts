@@ -3,9 +3,9 @@ import { type Area, type CallContext, type Db, failure, type Row, refusal } from
 import { kinds } from '../documents/kinds.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { asPdf } from '../reports/paper.ts';
-import { amount, day, reportOf } from '../reports/reports.ts';
-import { rows } from '../system/definitions.ts';
+import { createPdf } from '../reports/paper.ts';
+import { formatAmount, formatDay, requireReport } from '../reports/reports.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
 const states: Record<string, string> = {
   2: 'Taslak',
@@ -31,18 +31,18 @@ const archiveStates: Record<string, string> = {
   R: 'Raporlandı',
 };
 
-const mailbox = (account: Row | undefined) => `urn:mail:${account?.carikartkodu}@yelduran.example`;
+const mailboxOf = (account: Row | undefined) => `urn:mail:${account?.carikartkodu}@yelduran.example`;
 const SENDER = 'urn:mail:yelduran-gb@yelduran.example';
 
 /** An electronic document made from a commercial one. */
-const made = (db: Db, doc: Row, number: string, behind: string): Row => ({
-  [number]: doc.belgeno2,
-  [behind]: doc._key,
+const createEDocument = (db: Db, doc: Row, numberField: string, documentField: string): Row => ({
+  [numberField]: doc.belgeno2,
+  [documentField]: doc._key,
   tarih: doc.tarih,
   turu: String(doc.turu),
   _key_scf_carikart: doc._key_scf_carikart,
   _key_scf_kasafisi: 0,
-  postakutusu: mailbox(db.find(doc._key_scf_carikart)),
+  postakutusu: mailboxOf(db.find(doc._key_scf_carikart)),
   gondericibirim: SENDER,
   nettutar: doc.net,
   _key_sis_doviz: doc._key_sis_doviz,
@@ -57,10 +57,10 @@ const made = (db: Db, doc: Row, number: string, behind: string): Row => ({
 
 function seed(db: Db): void {
   db.add('efa_kontor', { sayi: '124.4' });
-  const valid = (table: string, turu: string[]) =>
+  const documentsOfKinds = (table: string, turu: string[]) =>
     db.table(table).filter(row => turu.includes(String(row.turu)) && row.iptal === '-' && row.belgeno2);
-  const sales = valid('scf_fatura', ['2', '3', '5', '6', '10']);
-  const sent = (i: number): Row =>
+  const sales = documentsOfKinds('scf_fatura', ['2', '3', '5', '6', '10']);
+  const createSentState = (i: number): Row =>
     i % 5 === 1
       ? { durum: '3', zarfdurum: '1215', _key_ent: db.nextKey() }
       : { durum: itemInTurn(['4', '3', '4', '5'], i), zarfdurum: '1300', _key_ent: db.nextKey() };
@@ -71,10 +71,10 @@ function seed(db: Db): void {
       doc.efaturahazirlanacak = 't';
       continue;
     }
-    const { _key_ent, ...state }: Row = i < 7 ? { _key_ent: 0n } : sent(i);
+    const { _key_ent, ...state }: Row = i < 7 ? { _key_ent: 0n } : createSentState(i);
     const sebep = i % 4 === 3 && state.durum === '5' ? 'Birim fiyat siparişle uyuşmuyor' : '';
     db.add('efa_efatura', {
-      ...made(db, doc, 'faturano', '_key_scf_fatura'),
+      ...createEDocument(db, doc, 'faturano', '_key_scf_fatura'),
       ...state,
       sebep,
       _key_ent_fatura: _key_ent,
@@ -85,16 +85,16 @@ function seed(db: Db): void {
     .slice(0, 14)
     .entries())
     db.add('efa_earsiv', {
-      ...made(db, doc, 'faturano', '_key_scf_fatura'),
+      ...createEDocument(db, doc, 'faturano', '_key_scf_fatura'),
       durum: i < 4 ? 'BBXB'[i] : 'ER'[i % 2],
       // Whoever buys at the till is the final consumer.
       _key_scf_carikart: doc._key_scf_carikart || db.table('scf_carikart')[0]!._key,
       sebep: i === 2 ? 'Alıcının T.C. kimlik numarası hatalı' : '',
       eposta: db.find(doc._key_scf_carikart)?.eposta ?? '',
     });
-  for (const [i, doc] of valid('scf_fatura', ['1']).entries())
+  for (const [i, doc] of documentsOfKinds('scf_fatura', ['1']).entries())
     db.add('efa_efatura', {
-      ...made(db, doc, 'faturano', '_key_scf_fatura'),
+      ...createEDocument(db, doc, 'faturano', '_key_scf_fatura'),
       durum: itemInTurn(['6', '7', '6', '8'], i),
       zarfdurum: '1300',
       _key_ent_fatura: db.nextKey(),
@@ -105,29 +105,29 @@ function seed(db: Db): void {
 
   for (const doc of db.table('scf_irsaliye'))
     Object.assign(doc, { eirsaliyehazirlanacak: 'f', eirsaliyecevap: 'f' });
-  for (const [i, doc] of valid('scf_irsaliye', ['2', '3', '5', '6', '13']).entries()) {
+  for (const [i, doc] of documentsOfKinds('scf_irsaliye', ['2', '3', '5', '6', '13']).entries()) {
     doc.eirsaliyesenaryosu = '0';
     if (i < 4) {
       doc.eirsaliyehazirlanacak = 't';
       continue;
     }
-    const { _key_ent, ...state }: Row = i < 7 ? { _key_ent: 0n } : sent(i);
+    const { _key_ent, ...state }: Row = i < 7 ? { _key_ent: 0n } : createSentState(i);
     const note = db.add('efa_eirsaliye', {
-      ...made(db, doc, 'irsaliyeno', '_key_scf_irsaliye'),
+      ...createEDocument(db, doc, 'irsaliyeno', '_key_scf_irsaliye'),
       ...state,
       _key_ent_irsaliye: _key_ent,
       _key_efa_irsaliye_bagli: 0n,
       eirsaliyecevap: 'f',
     });
     if (i % 4 === 0 && state.durum)
-      db.add('efa_eirsaliye', answerTo(db, note, '7', '4', 'Eksiksiz teslim alındı'));
+      db.add('efa_eirsaliye', createAnswer(db, note, '7', '4', 'Eksiksiz teslim alındı'));
   }
   // Suppliers' notes have numbers of their own.
   for (const [i, doc] of db.table('scf_irsaliye').entries())
     if (String(doc.turu) === '1') doc.belgeno2 ||= `GLI${String(7100 + i * 13).padStart(9, '0')}`;
-  for (const [i, doc] of valid('scf_irsaliye', ['1']).entries()) {
+  for (const [i, doc] of documentsOfKinds('scf_irsaliye', ['1']).entries()) {
     const note = db.add('efa_eirsaliye', {
-      ...made(db, doc, 'irsaliyeno', '_key_scf_irsaliye'),
+      ...createEDocument(db, doc, 'irsaliyeno', '_key_scf_irsaliye'),
       durum: itemInTurn(['6', '6', '7'], i),
       zarfdurum: '1300',
       _key_ent_irsaliye: db.nextKey(),
@@ -135,14 +135,14 @@ function seed(db: Db): void {
       eirsaliyecevap: 'f',
       ...(i === 0 && { _key_scf_irsaliye: 0 }),
     });
-    if (note.durum === '7') db.add('efa_eirsaliye', answerTo(db, note, '6', '7', 'Kabul Edildi'));
+    if (note.durum === '7') db.add('efa_eirsaliye', createAnswer(db, note, '6', '7', 'Kabul Edildi'));
   }
   const templates = 'STD Standart Tasarım|LOGO Logolu Tasarım|ING İngilizce Tasarım';
   for (const table of ['efa_sablon', 'efa_irsaliye_sablon'])
-    rows(db, table, 'sablonkodu sablonadi', templates, { kullaniciadi: 'muhasebe' });
+    addRowsFromText(db, table, 'sablonkodu sablonadi', templates, { kullaniciadi: 'muhasebe' });
 }
 
-const answerTo = (
+const createAnswer = (
   db: Db,
   { _key, _cdate, ...note }: Row,
   turu: string,
@@ -159,7 +159,7 @@ const answerTo = (
   eirsaliyecevap: 't',
 });
 
-const shown =
+const listEDocuments =
   (table: string) =>
   (_: Row, { db }: CallContext) =>
     [...db.table(table)]
@@ -179,116 +179,124 @@ const shown =
         };
       });
 
-function one(db: Db, table: string, keys: unknown): Row {
+function requireEDocument(db: Db, table: string, keys: unknown): Row {
   const row = db.table(table).find(found => found._key === keyOf([keys].flat()[0]));
   if (!row) throw refusal('Belge bulunamadı.');
   return row;
 }
 
-function pay(db: Db, price: number): void {
+function takeCredit(db: Db, price: number): void {
   const [credit] = db.table('efa_kontor') as [Row];
   const left = Number(credit.sayi) - price;
   if (left < 0) throw refusal('Kontörünüz yetersiz. Belge gönderilmedi.');
   credit.sayi = left.toFixed(1);
 }
 
-const create =
-  (table: string, from: string, keys: string, number: string, ready: string) =>
+const createDraft =
+  (
+    table: string,
+    documentTable: string,
+    keysParameter: string,
+    numberField: string,
+    isWaitingField: string,
+  ) =>
   ({ params }: Row, { db }: CallContext) => {
-    const doc = one(db, from, params[keys]);
-    if (doc[ready] !== 't') throw refusal('Bu belge için e-belge zaten oluşturulmuş.');
-    doc[ready] = 'f';
+    const doc = requireEDocument(db, documentTable, params[keysParameter]);
+    if (doc[isWaitingField] !== 't') throw refusal('Bu belge için e-belge zaten oluşturulmuş.');
+    doc[isWaitingField] = 'f';
     db.add(table, {
-      ...made(db, doc, number, `_key_${from}`),
+      ...createEDocument(db, doc, numberField, `_key_${documentTable}`),
       [table === 'efa_efatura' ? '_key_ent_fatura' : '_key_ent_irsaliye']: 0n,
       ...(table === 'efa_eirsaliye' && { _key_efa_irsaliye_bagli: 0n, eirsaliyecevap: 'f' }),
     });
     return { msg: 'E-belge taslağı oluşturuldu.' };
   };
 
-const send =
-  (table: string, integrator: string, price: number) =>
+const sendEDocument =
+  (table: string, sentKeyField: string, price: number) =>
   ({ params }: Row, { db }: CallContext) => {
-    const row = one(db, table, params.keys);
+    const row = requireEDocument(db, table, params.keys);
     if (params.tekrarGonder) {
       if (ON_THEIR_WAY.includes(row.zarfdurum))
         throw refusal('Belge yeniden gönderilemez: zarfı işlemde ya da ulaşmış.');
       if (!params.postakutusu) throw refusal('Posta kutusu seçiniz.');
       Object.assign(row, { postakutusu: params.postakutusu, gondericibirim: params.gondericibirim });
     } else if (!['2', 'I'].includes(row.durum)) throw refusal('Belge daha önce gönderilmiş.');
-    pay(db, price);
+    takeCredit(db, price);
     Object.assign(row, {
       durum: '3',
       zarfdurum: '1000',
       sebep: '',
-      [integrator]: row[integrator] || db.nextKey(),
+      [sentKeyField]: row[sentKeyField] || db.nextKey(),
     });
     return { msg: 'Belge entegratöre aktarıldı.' };
   };
 
-const inquire =
+const updateState =
   (table: string) =>
   ({ params }: Row, { db }: CallContext) => {
-    const row = one(db, table, params.keys);
+    const row = requireEDocument(db, table, params.keys);
     if (row.zarfdurum === '1000') Object.assign(row, { zarfdurum: '1300', durum: '3' });
     return {};
   };
 
-const archive =
-  (table: string, keys: string) =>
+const markArchived =
+  (table: string, keysParameter: string) =>
   ({ params }: Row, { db }: CallContext) => {
-    one(db, table, params[keys]).arsivlendi = 'A';
+    requireEDocument(db, table, params[keysParameter]).arsivlendi = 'A';
     return {};
   };
 
 const removeDraft =
-  (table: string, from: string, ready: string) =>
+  (table: string, documentTable: string, isWaitingField: string) =>
   ({ params }: Row, { db }: CallContext) => {
-    const row = one(db, table, params.keys);
+    const row = requireEDocument(db, table, params.keys);
     if (!['2', 'I'].includes(row.durum)) throw refusal('Yalnız taslaklar silinebilir.');
-    const doc = db.find(row[`_key_${from}`]);
-    if (doc) doc[ready] = 't';
+    const doc = db.find(row[`_key_${documentTable}`]);
+    if (doc) doc[isWaitingField] = 't';
     db.remove(table, row);
     return {};
   };
 
-const answer =
+const acceptOrReject =
   (table: string) =>
   ({ params }: Row, { db }: CallContext) => {
-    const row = one(db, table, params.keys);
+    const row = requireEDocument(db, table, params.keys);
     if (!['6', 'H'].includes(row.durum)) throw refusal('Bu belge daha önce cevaplanmış.');
     const accepted = params.responsecode === 'KABUL';
     Object.assign(row, { durum: accepted ? '7' : '8', sebep: params.responsedesc ?? '' });
-    if (table === 'efa_eirsaliye') db.add(table, answerTo(db, row, '6', row.durum, row.sebep));
+    if (table === 'efa_eirsaliye') db.add(table, createAnswer(db, row, '6', row.durum, row.sebep));
     return {};
   };
 
 /** Every firm has the mailbox that it was entered with, and one that it really reads. */
-const mailboxes = ({ vergitcno }: Row, { db }: CallContext) => {
+const listMailboxes = ({ vergitcno }: Row, { db }: CallContext) => {
   const account = db
     .table('scf_carikart')
     .find(row => vergitcno && [row.verginumarasi, row.tckimlikno].includes(vergitcno));
-  const box = mailbox(account);
+  const box = mailboxOf(account);
   return {
     result: account ? [box, box.replace('@', '-pk@')].map(postakutusuadresi => ({ postakutusuadresi })) : [],
   };
 };
 
 /** An electronic document as everybody may see it; what wasn't entered yet only has its head. */
-function view(table: string, number: string, kind: typeof kinds.FAT) {
+function createPdfOfDocument(table: string, numberField: string, kind: typeof kinds.FAT) {
   return ({ params }: Row, ctx: CallContext): Row => {
-    const name = params?.[number];
+    const name = params?.[numberField];
     const doc = ctx.db.table(kind.table).find(row => name && row.belgeno2 === name);
     if (doc)
-      return { result: asPdf(reportOf(kind.report!.code, ctx).createContent({ _key: doc._key }, ctx)) };
-    const row = ctx.db.table(table).find(one => name && one[number] === name);
+      return {
+        result: createPdf(requireReport(kind.report!.code, ctx).createContent({ _key: doc._key }, ctx)),
+      };
+    const row = ctx.db.table(table).find(one => name && one[numberField] === name);
     if (!row) throw failure('Belge bulunamadı.');
     return {
-      result: asPdf({
+      result: createPdf({
         title: `${kind.report!.title} ${name}`,
-        details: [['Tarih', day(row.tarih)]],
+        details: [['Tarih', formatDay(row.tarih)]],
         columns: [['Tutar', 20, 'right']],
-        rows: [[amount(row.nettutar)]],
+        rows: [[formatAmount(row.nettutar)]],
         totals: [],
       }),
     };
@@ -314,49 +322,55 @@ export const area: Area = {
   tables: ['efa_kontor', 'efa_efatura', 'efa_earsiv', 'efa_eirsaliye'],
   seed,
   computedLists: {
-    efa_efatura_listele: shown('efa_efatura'),
-    efa_earsiv_listele: shown('efa_earsiv'),
-    efa_eirsaliye_listele: shown('efa_eirsaliye'),
+    efa_efatura_listele: listEDocuments('efa_efatura'),
+    efa_earsiv_listele: listEDocuments('efa_earsiv'),
+    efa_eirsaliye_listele: listEDocuments('efa_eirsaliye'),
   },
   methods: {
     efa_kontor_sayisi: (_, { db }) => ({ result: db.table('efa_kontor')[0]?.sayi }),
-    efa_efatura_olustur: create('efa_efatura', 'scf_fatura', 'faturakeys', 'faturano', 'efaturahazirlanacak'),
-    efa_eirsaliye_olustur: create(
+    efa_efatura_olustur: createDraft(
+      'efa_efatura',
+      'scf_fatura',
+      'faturakeys',
+      'faturano',
+      'efaturahazirlanacak',
+    ),
+    efa_eirsaliye_olustur: createDraft(
       'efa_eirsaliye',
       'scf_irsaliye',
       'irsaliyekeys',
       'irsaliyeno',
       'eirsaliyehazirlanacak',
     ),
-    efa_efatura_gonder: send('efa_efatura', '_key_ent_fatura', 1),
-    efa_eirsaliye_gonder: send('efa_eirsaliye', '_key_ent_irsaliye', 0.6),
+    efa_efatura_gonder: sendEDocument('efa_efatura', '_key_ent_fatura', 1),
+    efa_eirsaliye_gonder: sendEDocument('efa_eirsaliye', '_key_ent_irsaliye', 0.6),
     efa_earsiv_gonder({ params }, { db }) {
-      const row = one(db, 'efa_earsiv', params.earsivkeys);
+      const row = requireEDocument(db, 'efa_earsiv', params.earsivkeys);
       if (!['B', 'X'].includes(row.durum)) throw refusal('Fatura daha önce iletilmiş.');
       if (row.durum === 'X') throw refusal(`Fatura iletilemedi: ${row.sebep}.`);
-      pay(db, 0.6);
+      takeCredit(db, 0.6);
       row.durum = 'E';
       return {};
     },
-    efa_fatura_durum_sorgula: inquire('efa_efatura'),
-    efa_irsaliye_durum_sorgula: inquire('efa_eirsaliye'),
+    efa_fatura_durum_sorgula: updateState('efa_efatura'),
+    efa_irsaliye_durum_sorgula: updateState('efa_eirsaliye'),
     efa_efatura_sil: removeDraft('efa_efatura', 'scf_fatura', 'efaturahazirlanacak'),
     efa_eirsaliye_taslak_sil: removeDraft('efa_eirsaliye', 'scf_irsaliye', 'eirsaliyehazirlanacak'),
-    efa_fatura_arsivle: archive('efa_efatura', 'efaturakeys'),
-    efa_earsiv_arsivle: archive('efa_earsiv', 'earsivkeys'),
-    efa_eirsaliye_arsivle: archive('efa_eirsaliye', 'eirsaliyekeys'),
-    efa_efatura_redkabul: answer('efa_efatura'),
-    efa_eirsaliye_redkabulkismi: answer('efa_eirsaliye'),
+    efa_fatura_arsivle: markArchived('efa_efatura', 'efaturakeys'),
+    efa_earsiv_arsivle: markArchived('efa_earsiv', 'earsivkeys'),
+    efa_eirsaliye_arsivle: markArchived('efa_eirsaliye', 'eirsaliyekeys'),
+    efa_efatura_redkabul: acceptOrReject('efa_efatura'),
+    efa_eirsaliye_redkabulkismi: acceptOrReject('efa_eirsaliye'),
     efa_iptal_et({ params }, { db }) {
-      const row = one(db, 'efa_efatura', params.efaturakeys);
+      const row = requireEDocument(db, 'efa_efatura', params.efaturakeys);
       if (row.faturalamadurumu === 'F') throw refusal('Faturalandırılmış belge iptal edilemez.');
       Object.assign(row, { durum: '8', sebep: 'İptal edildi' });
       return {};
     },
-    efa_kayitli_kullanici_sorgula: mailboxes,
-    efa_eirsaliye_kayitli_kullanici_sorgula: mailboxes,
-    efa_fatura_goruntule: view('efa_efatura', 'faturano', kinds.FAT),
-    efa_irsaliye_goruntule: view('efa_eirsaliye', 'irsaliyeno', kinds.IRS),
+    efa_kayitli_kullanici_sorgula: listMailboxes,
+    efa_eirsaliye_kayitli_kullanici_sorgula: listMailboxes,
+    efa_fatura_goruntule: createPdfOfDocument('efa_efatura', 'faturano', kinds.FAT),
+    efa_irsaliye_goruntule: createPdfOfDocument('efa_eirsaliye', 'irsaliyeno', kinds.IRS),
   },
   columnTitles: `
     faturano             Fatura No

@@ -1,11 +1,11 @@
 /** How full the house is, day by day. */
 import { type CallContext, type Db, decimal, type Method, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { stays } from './house.ts';
+import { allStays } from './house.ts';
 
-const BEDS = 2;
+const BEDS_PER_ROOM = 2;
 
-function daysOf(from: string, to: string): string[] {
+function daysBetween(from: string, to: string): string[] {
   const days: string[] = [];
   for (const day = new Date(`${from}T12:00:00Z`); days.length < 70; day.setUTCDate(day.getUTCDate() + 1)) {
     const text = day.toISOString().slice(0, 10);
@@ -15,16 +15,18 @@ function daysOf(from: string, to: string): string[] {
   return days;
 }
 
-const shown = (filters: Row, key: string, usual = true) => (key in filters ? filters[key] === 'True' : usual);
-const total = (rows: Row[], read: (row: Row) => number) => rows.reduce((sum, row) => sum + read(row), 0);
+const isChosen = (filters: Row, key: string, byDefault = true) =>
+  key in filters ? filters[key] === 'True' : byDefault;
+const sumOf = (rows: Row[], getValue: (row: Row) => number) =>
+  rows.reduce((sum, row) => sum + getValue(row), 0);
 
-const chosen: [keys: string, field: string][] = [
+const listFilters: [keys: string, field: string][] = [
   ['odatipikeys', '_key_ote_oda_tipi'],
   ['pansiyonkeys', '_key_ote_pansiyon'],
   ['uyrukkeys', '_key_sis_uyruk'],
   ['acentakeys', '_key_ote_acenta'],
 ];
-const states: [letter: string, key: string, usual?: false][] = [
+const stateFilters: [letter: string, key: string, usual?: false][] = [
   ['K', 'konaklama'],
   ['R', 'rezervasyon'],
   ['A', 'ayrilan'],
@@ -33,41 +35,42 @@ const states: [letter: string, key: string, usual?: false][] = [
 ];
 
 /** Those that the chart's parameters leave. */
-const counted = (db: Db, filters: Row): Row[] =>
-  stays(db).filter(
+const filteredStays = (db: Db, filters: Row): Row[] =>
+  allStays(db).filter(
     stay =>
-      states.some(([letter, key, usual]) => stay.durum === letter && shown(filters, key, usual)) &&
-      chosen.every(
+      stateFilters.some(([letter, key, usual]) => stay.durum === letter && isChosen(filters, key, usual)) &&
+      listFilters.every(
         ([keys, field]) => !filters[keys]?.length || filters[keys].map(keyOf).includes(stay[field]),
       ) &&
       (!filters.pax || stay.kisisayisi === Number(filters.pax)),
   );
 
-const counts: Record<string, (stay: Row, day: string) => boolean> = {
+const chartKinds: Record<string, (stay: Row, day: string) => boolean> = {
   doluluk: (stay, day) => stay.gelistarihi <= day && day < stay.ayrilistarihi,
   girisler: (stay, day) => stay.gelistarihi === day,
   cikislar: (stay, day) => stay.ayrilistarihi === day,
 };
 
-function dayRow(day: string, all: Row[], filters: Row): Row {
-  const there = all.filter(stay => counts[filters.grafikturu ?? 'doluluk']!(stay, day));
+function countDay(day: string, all: Row[], filters: Row): Row {
+  const there = all.filter(stay => chartKinds[filters.grafikturu ?? 'doluluk']!(stay, day));
   const living = there.filter(stay => ['K', 'A'].includes(stay.durum));
   const coming = there.filter(stay => !living.includes(stay));
-  const income = total(there, stay => Number(stay.odafiyati));
-  const people = (count: string) => total(there, stay => stay[count]);
-  const on = (key: string, value: number, usual?: boolean) => (shown(filters, key, usual) ? value : 0);
+  const income = sumOf(there, stay => Number(stay.odafiyati));
+  const people = (count: string) => sumOf(there, stay => stay[count]);
+  const valueIfChosen = (key: string, value: number, byDefault?: boolean) =>
+    isChosen(filters, key, byDefault) ? value : 0;
   return {
     tarih: `${day.slice(8)}.${day.slice(5, 7)}`,
-    satilanoda: on('satilanoda', living.length),
-    garantidenkalanlariekle: on('garantidenkalanlariekle', coming.length),
-    onforecasttankalan: on('onforecasttankalanlariekle', Number(day.slice(8)) % 4),
-    kisi: on('kg_kisigoster', people('kisisayisi')),
-    ucretlicocuk: on('kg_c1goster', people('ucretlicocuksayisi')),
-    ucretsizcocuk: on('kg_c2goster', people('ucretsizcocuksayisi')),
-    bebek: on('kg_bebekgoster', people('bebeksayisi')),
-    geliroda: on('gg_geliroda', Math.round(income * 0.6)),
-    gelirodaextra: on('gg_gelirodaextra', Math.round(income * 0.4)),
-    gelirekstra: on('gg_gelirekstra', Math.round(income * 0.15), false),
+    satilanoda: valueIfChosen('satilanoda', living.length),
+    garantidenkalanlariekle: valueIfChosen('garantidenkalanlariekle', coming.length),
+    onforecasttankalan: valueIfChosen('onforecasttankalanlariekle', Number(day.slice(8)) % 4),
+    kisi: valueIfChosen('kg_kisigoster', people('kisisayisi')),
+    ucretlicocuk: valueIfChosen('kg_c1goster', people('ucretlicocuksayisi')),
+    ucretsizcocuk: valueIfChosen('kg_c2goster', people('ucretsizcocuksayisi')),
+    bebek: valueIfChosen('kg_bebekgoster', people('bebeksayisi')),
+    geliroda: valueIfChosen('gg_geliroda', Math.round(income * 0.6)),
+    gelirodaextra: valueIfChosen('gg_gelirodaextra', Math.round(income * 0.4)),
+    gelirekstra: valueIfChosen('gg_gelirekstra', Math.round(income * 0.15), false),
     geceleme: there.length,
   };
 }
@@ -75,7 +78,7 @@ function dayRow(day: string, all: Row[], filters: Row): Row {
 const months = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
 
 /** The forecasts have a bar for each week, named after its first day, or for each month. */
-function barsOf(grafik: unknown, days: Row[]): Row[] {
+function combineDays(grafik: unknown, days: Row[]): Row[] {
   if (grafik !== '3' && grafik !== '4') return days;
   const bars = new Map<string, Row>();
   for (const [i, day] of days.entries()) {
@@ -90,19 +93,19 @@ export const ote_grafik_getir: Method = (
   { db }: CallContext,
 ) => {
   const rooms = db.table('ote_oda').length;
-  const days = daysOf(baslangicTarihi, bitisTarihi);
-  const all = counted(db, selectedFilters);
-  const gunler = days.map(day => dayRow(day, all, selectedFilters));
-  const over = (key: string) => total(gunler, row => row[key]);
+  const days = daysBetween(baslangicTarihi, bitisTarihi);
+  const all = filteredStays(db, selectedFilters);
+  const gunler = days.map(day => countDay(day, all, selectedFilters));
+  const over = (key: string) => sumOf(gunler, row => row[key]);
   return {
     result: {
-      gunler: barsOf(grafik, gunler),
+      gunler: combineDays(grafik, gunler),
       otelOdaSayisi: rooms,
-      otelKisiKapasitesi: rooms * BEDS,
+      otelKisiKapasitesi: rooms * BEDS_PER_ROOM,
       ozet: {
         gunsayisi: days.length - 1,
         toplamodasatisi: over('satilanoda'),
-        otelyataksayisi: rooms * BEDS,
+        otelyataksayisi: rooms * BEDS_PER_ROOM,
         toplamyataksatisi: over('kisi'),
         toplamkisisayisi: over('kisi'),
         toplamc1sayisi: over('ucretlicocuk'),

@@ -1,10 +1,10 @@
 /** The front desk: what a reservation may become, what a stay costs, what a guest owes, and the way out. */
 import { type Area, type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { giveCard, stayIn, stays } from './house.ts';
-import { nightPrices, nightsOf, text, whole } from './prices.ts';
+import { addGuestCard, allStays, currentStayIn } from './house.ts';
+import { nightPrices, nightsOf, numberOf, textOf } from './prices.ts';
 
-const names: Record<string, string> = {
+const stateNames: Record<string, string> = {
   R: 'rezervasyon',
   K: 'konaklama',
   A: 'ayrılmış',
@@ -13,22 +13,22 @@ const names: Record<string, string> = {
   N: 'no show',
 };
 /** What each state may turn into. Nobody leaves but by the check-out. */
-const next: Record<string, string> = { R: 'KİNB', K: 'R', A: 'K', İ: 'R', B: 'Rİ', N: 'Rİ' };
+const nextStates: Record<string, string> = { R: 'KİNB', K: 'R', A: 'K', İ: 'R', B: 'Rİ', N: 'Rİ' };
 
-function moveIn(db: Db, stay: Row) {
+function requireFreeRoom(db: Db, stay: Row) {
   const room = db.find(stay._key_ote_oda);
   if (!room) throw refusal('Oda seçilmeden check-in yapılamaz.');
-  const other = stayIn(db, room);
+  const other = currentStayIn(db, room);
   if (other && other._key !== stay._key)
     throw refusal(`${room.odano} numaralı odada ${other.rezno} numaralı konaklama var.`);
 }
 
 /** In lira: as it was typed or counted where that is known, as dollars are rounded to cents. */
-export const local = (row: Row, side: string) =>
-  whole(row[side]) && (whole(row.yereltutar) || whole(row[side]) * (whole(row.dovizkuru) || 1));
+export const localAmount = (row: Row, side: string) =>
+  numberOf(row[side]) && (numberOf(row.yereltutar) || numberOf(row[side]) * (numberOf(row.dovizkuru) || 1));
 
 /** What was posted to the folio of one kind, and what was paid at the desk. */
-export const postings = (db: Db, stay: Row, odemeturu: string): Row[] =>
+export const folioPostings = (db: Db, stay: Row, odemeturu: string): Row[] =>
   [
     ...db.table('ote_folyoislem'),
     // Money that came into the box is the guest's credit. Slips carry their amount on both sides: the kind tells which counts.
@@ -42,70 +42,72 @@ export const postings = (db: Db, stay: Row, odemeturu: string): Row[] =>
   ].filter(row => row._key_ote_rezervasyonkarti === stay._key && row.odemeturu === odemeturu);
 
 /** What was closed is settled; what is posted later is owed again. */
-const openPostings = (db: Db, stay: Row, odemeturu: string): Row[] =>
-  postings(db, stay, odemeturu).filter(row => !stay.kapatilan?.includes(row._key));
+const unsettledPostings = (db: Db, stay: Row, odemeturu: string): Row[] =>
+  folioPostings(db, stay, odemeturu).filter(row => !stay.kapatilan?.includes(row._key));
 
 /** The same by currency. */
-function folio(db: Db, stay: Row, odemeturu: string) {
-  const rows = openPostings(db, stay, odemeturu);
+function folioBalances(db: Db, stay: Row, odemeturu: string) {
+  const rows = unsettledPostings(db, stay, odemeturu);
   const currencies = [...new Set(rows.map(row => keyOf(row._key_sis_doviz) || db.lira))];
   const sum = (all: Row[], value: (row: Row) => number) => all.reduce((total, row) => total + value(row), 0);
   return (currencies.length ? currencies : [db.lira]).map(currency => {
     const own = rows.filter(row => (keyOf(row._key_sis_doviz) || db.lira) === currency);
-    const side = (name: string) => sum(own, row => whole(row[name]));
+    const side = (name: string) => sum(own, row => numberOf(row[name]));
     return {
       _key_sis_doviz: currency,
-      dovizadi: text(db.find(currency), 'adi'),
+      dovizadi: textOf(db.find(currency), 'adi'),
       alt_borc: decimal(side('borc').toFixed(2)),
       alt_alacak: decimal(side('alacak').toFixed(2)),
-      alt_yerelbakiye: decimal(sum(own, row => local(row, 'borc') - local(row, 'alacak')).toFixed(2)),
+      alt_yerelbakiye: decimal(
+        sum(own, row => localAmount(row, 'borc') - localAmount(row, 'alacak')).toFixed(2),
+      ),
     };
   });
 }
-export const owed = (db: Db, stay: Row, kind: string) =>
-  folio(db, stay, kind).reduce((total, row) => total + whole(row.alt_yerelbakiye), 0);
+export const owedAmount = (db: Db, stay: Row, kind: string) =>
+  folioBalances(db, stay, kind).reduce((total, row) => total + numberOf(row.alt_yerelbakiye), 0);
 
-function stayOf(db: Db, key: unknown): Row {
+function requireStay(db: Db, key: unknown): Row {
   const stay = db.find(key);
-  if (!stay || !stays(db).includes(stay)) throw refusal('Rezervasyon bulunamadı.');
+  if (!stay || !allStays(db).includes(stay)) throw refusal('Rezervasyon bulunamadı.');
   return stay;
 }
 
-export function collect(ctx: CallContext, stay: Row, move: Row) {
-  if (!(whole(move.yereltutar) > 0)) return undefined;
-  const box = ctx.db.find(move._key_scf_kasa);
+export function addPayment(ctx: CallContext, stay: Row, payment: Row) {
+  if (!(numberOf(payment.yereltutar) > 0)) return undefined;
+  const box = ctx.db.find(payment._key_scf_kasa);
   // A card's money goes to the bank.
-  const isCard = ['K', 'G'].includes(ctx.db.find(move._key_scf_odeme_plani)?.ilksatirodemetipi);
+  const isCard = ['K', 'G'].includes(ctx.db.find(payment._key_scf_odeme_plani)?.ilksatirodemetipi);
   return ctx.db.add('scf_kasaislemleri', {
     fisno: `OT${stay.rezno}${ctx.db.table('scf_kasaislemleri').length}`,
     turu: 'OTAH',
     tarih: ctx.today(),
     saat: timeOf(ctx.now()),
-    _key_scf_kasa: isCard ? 0n : keyOf(move._key_scf_kasa),
+    _key_scf_kasa: isCard ? 0n : keyOf(payment._key_scf_kasa),
     _key_sis_sube: box?._key_sis_sube ?? 0n,
     _key_ote_rezervasyonkarti: stay._key,
-    odemeturu: move.odemeturu,
-    _key_sis_doviz: keyOf(move._key_sis_doviz),
-    dovizkuru: decimal(move.dovizkuru),
-    yereltutar: decimal(move.yereltutar),
-    borc: decimal(move.tutar),
+    odemeturu: payment.odemeturu,
+    _key_sis_doviz: keyOf(payment._key_sis_doviz),
+    dovizkuru: decimal(payment.dovizkuru),
+    yereltutar: decimal(payment.yereltutar),
+    borc: decimal(payment.tutar),
     alacak: decimal(0),
-    aciklama: move.aciklama,
+    aciklama: payment.aciklama,
   });
 }
 
-const switches = `balayiindirimiuygula grupindirimiuygula uzunkalisindirimiuygulanabilir bayramindirimiuygulanabilir
+const discountFields = `balayiindirimiuygula grupindirimiuygula uzunkalisindirimiuygulanabilir bayramindirimiuygulanabilir
   ozelindirim1uygulanabilir ozelindirim2uygulanabilir ozelindirim3uygulanabilir ozelindirim4uygulanabilir
   eruygulanabilir aksuygulanabilir`;
 
-const counts = 'kisisayisi ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi ucretsizgun artigun';
+const countFields = 'kisisayisi ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi ucretsizgun artigun';
 
 /** Sets of records are kept as a text: {12,7}. */
-export function keepSets(row: Row, ...names: string[]) {
+export function storeKeysAsText(row: Row, ...names: string[]) {
   for (const name of names) if (Array.isArray(row[name])) row[name] = `{${row[name].map(keyOf).join(',')}}`;
 }
 
-export const desk = {
+export const reservations = {
   forms: {
     ote1001: [
       'ote_rezervasyonkarti',
@@ -117,7 +119,7 @@ export const desk = {
         'm_misafirler:ote_rezervasyonkarti_misafir Misafirler': `_key_ote_misafirkarti turu *adi *soyadi cinsiyet
           dogumtarihi yasi _key_sis_uyruk gelistarihi ayrilistarihi`,
         Fiyat: `_key_sis_doviz dovizkuru odafiyati indirimyuzde ucretsizgun artigun yetiskinindirimorani
-          cocukindirimorani aksiyonlaridahilet aksiyonfiyattipi ${switches} altindirim1 altindirim2doviztutar
+          cocukindirimorani aksiyonlaridahilet aksiyonfiyattipi ${discountFields} altindirim1 altindirim2doviztutar
           altindirim3 altindirim4 toplamodafiyatiyerel toplamodafiyatidvz`,
       },
     ],
@@ -148,14 +150,14 @@ export const desk = {
     },
     ote_rezervasyonkarti(row: Row, ctx: CallContext, old?: Row) {
       const { db } = ctx;
-      if (old && old.durum !== row.durum && !next[old.durum]?.includes(row.durum))
-        throw refusal(`Bu kart artık ${names[old.durum]} durumunda. Listeyi yenileyin.`);
+      if (old && old.durum !== row.durum && !nextStates[old.durum]?.includes(row.durum))
+        throw refusal(`Bu kart artık ${stateNames[old.durum]} durumunda. Listeyi yenileyin.`);
       if (!(nightsOf(row) >= 0)) throw refusal('Ayrılış tarihi gelişten önce olamaz.');
-      if (row.durum === 'K' && old?.durum !== 'K') moveIn(db, row);
+      if (row.durum === 'K' && old?.durum !== 'K') requireFreeRoom(db, row);
       if (row.durum === 'İ' && old?.durum !== 'İ')
         Object.assign(row, { iptaltarihi: ctx.today(), iptaleden: ctx.user.kullaniciadi });
-      keepSets(row, 'gazetekeys');
-      for (const name of counts.split(' ')) row[name] = whole(row[name]);
+      storeKeysAsText(row, 'gazetekeys');
+      for (const name of countFields.split(' ')) row[name] = numberOf(row[name]);
       for (const name of ['toplamodafiyatiyerel', 'toplamodafiyatidvz']) row[name] = decimal(row[name]);
       row.geceleme = decimal(nightsOf(row));
       row.m_misafirler ??= [];
@@ -170,18 +172,18 @@ export const desk = {
   } satisfies Area['beforeStoring'],
   afterStoring: {
     ote_rezervasyonkarti(row: Row, { db }: CallContext, old?: Row) {
-      if (row.durum === 'K' && old?.durum !== 'K') giveCard(db, row);
+      if (row.durum === 'K' && old?.durum !== 'K') addGuestCard(db, row);
     },
   } satisfies Area['afterStoring'],
   methods: {
     ote_rezervasyonkarti_guncelle_basit({ kart }, { db }) {
-      const stay = stayOf(db, kart._key);
+      const stay = requireStay(db, kart._key);
       const [from, to] = [db.find(stay._key_ote_oda), db.find(kart._key_ote_oda)];
       if (keyOf(kart._key_ote_oda_eski) !== keyOf(stay._key_ote_oda))
         throw refusal('Bu konaklamanın odası başka bir kullanıcı tarafından değiştirildi.');
       if (!to) throw refusal('Oda bulunamadı.');
       if (stay.durum === 'K') {
-        moveIn(db, { ...stay, _key_ote_oda: to._key });
+        requireFreeRoom(db, { ...stay, _key_ote_oda: to._key });
         if (from) from.odadurum = 'K';
       }
       Object.assign(stay, { _key_ote_oda: to._key, _key_ote_oda_tipi: to._key_ote_oda_tipi });
@@ -206,29 +208,30 @@ export const desk = {
       result: { __data: nightPrices(db, kart).map(netodafiyati => ({ netodafiyati })) },
     }),
     ote_rezervasyonkarti_bakiye_ozet({ params, filters }, { db }) {
-      if (params?.odemeturu) return { result: folio(db, stayOf(db, params._key), params.odemeturu) };
-      const stay = stayOf(db, filters?.[0]?.value);
+      if (params?.odemeturu)
+        return { result: folioBalances(db, requireStay(db, params._key), params.odemeturu) };
+      const stay = requireStay(db, filters?.[0]?.value);
       return {
         result: [
           {
-            ekstrabakiyesi: decimal(owed(db, stay, 'E').toFixed(2)),
-            acentabakiyesi: decimal(owed(db, stay, 'A').toFixed(2)),
+            ekstrabakiyesi: decimal(owedAmount(db, stay, 'E').toFixed(2)),
+            acentabakiyesi: decimal(owedAmount(db, stay, 'A').toFixed(2)),
           },
         ],
       };
     },
     ote_bakiye_kapat({ kart }, { db }) {
-      const stay = stayOf(db, kart._key);
+      const stay = requireStay(db, kart._key);
       if (stay.durum !== 'K') throw refusal('Bu konaklama kapanmış.');
-      const closed = openPostings(db, stay, kart.odemeturu).map(row => row._key);
+      const closed = unsettledPostings(db, stay, kart.odemeturu).map(row => row._key);
       stay.kapatilan = [...(stay.kapatilan ?? []), ...closed];
       return { msg: 'Bakiye kapatıldı.' };
     },
     ote_cout_yap({ kart }, ctx) {
       const { db } = ctx;
-      const stay = stayOf(db, kart._key);
+      const stay = requireStay(db, kart._key);
       if (stay.durum !== 'K') throw refusal('Bu konaklama için check-out daha önce yapılmış.');
-      for (const move of kart.__hareketler ?? []) if (move.fisturu === 'OTAH') collect(ctx, stay, move);
+      for (const move of kart.__hareketler ?? []) if (move.fisturu === 'OTAH') addPayment(ctx, stay, move);
       Object.assign(stay, { durum: 'A', ayrilistarihi: ctx.today(), kapatilan: undefined });
       const room = db.find(stay._key_ote_oda);
       if (room) room.odadurum = 'K';

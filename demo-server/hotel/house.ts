@@ -2,19 +2,19 @@
 import { type Db, decimal, type Row } from '../core.ts';
 import { identityNumber, itemInTurn, personName } from '../inventedNames.ts';
 import { rateOf } from '../system/company.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 import { nightPrices } from './prices.ts';
 
-export const stays = (db: Db) => db.table('ote_rezervasyonkarti');
+export const allStays = (db: Db) => db.table('ote_rezervasyonkarti');
 /** Who lives in the room now. */
-export const stayIn = (db: Db, room: Row): Row | undefined =>
-  stays(db).find(stay => stay.durum === 'K' && stay._key_ote_oda === room._key);
+export const currentStayIn = (db: Db, room: Row): Row | undefined =>
+  allStays(db).find(stay => stay.durum === 'K' && stay._key_ote_oda === room._key);
 
 export const guestNames = (stay: Row | undefined): string =>
   (stay?.m_misafirler ?? []).map((guest: Row) => `${guest.adi} ${guest.soyadi}`).join(', ');
 
 /** What a guest shows in the restaurant to have it put on the room. */
-export const giveCard = (db: Db, stay: Row) =>
+export const addGuestCard = (db: Db, stay: Row) =>
   db.add('ote_poskarti', {
     kartno: String(7000 + db.table('ote_poskarti').length),
     _key_ote_rezervasyonkarti: stay._key,
@@ -56,7 +56,7 @@ const departments: [kodu: string, aciklama: string, kdvorani: number][] = [
 function seedDefinitions(db: Db) {
   const _user = db.table('sis_kullanici')[0]!._key;
   for (const [table, names, told] of definitions)
-    for (const row of rows(db, table, names, told, { _user, _date: db.day(-40) })) {
+    for (const row of addRowsFromText(db, table, names, told, { _user, _date: db.day(-40) })) {
       row.aciklama ??= row.adi;
       row.adi ??= row.aciklama;
       row.kodu ??= row.tipkodu ?? row.pansiyonkodu ?? row.ozellikkodu;
@@ -124,21 +124,21 @@ function seedRooms(db: Db) {
     }
 }
 
-const blank = (names: string, value: unknown) =>
+const createFields = (names: string, value: unknown) =>
   Object.fromEntries(names.split(' ').map(name => [name, value]));
 
-const undiscounted = {
-  ...blank('gazetekeys', '{}'),
-  ...blank('odakat_te coutnotu iptalnedeni iptaleden', ''),
-  ...blank('ucretsizgun artigun', 0),
-  ...blank('aksiyonfiyattipi', '0'),
-  ...blank('indirimyuzde yetiskinindirimorani cocukindirimorani', decimal(0)),
-  ...blank('altindirim1 altindirim2doviztutar altindirim3 altindirim4', decimal(0)),
-  ...blank('aksiyonlaridahilet balayiindirimiuygula grupindirimiuygula', 'H'),
-  ...blank('ozelindirim1uygulanabilir ozelindirim2uygulanabilir', 'H'),
-  ...blank('ozelindirim3uygulanabilir ozelindirim4uygulanabilir', 'H'),
-  ...blank('uzunkalisindirimiuygulanabilir bayramindirimiuygulanabilir', 'E'),
-  ...blank('eruygulanabilir aksuygulanabilir', 'E'),
+const emptyStayFields = {
+  ...createFields('gazetekeys', '{}'),
+  ...createFields('odakat_te coutnotu iptalnedeni iptaleden', ''),
+  ...createFields('ucretsizgun artigun', 0),
+  ...createFields('aksiyonfiyattipi', '0'),
+  ...createFields('indirimyuzde yetiskinindirimorani cocukindirimorani', decimal(0)),
+  ...createFields('altindirim1 altindirim2doviztutar altindirim3 altindirim4', decimal(0)),
+  ...createFields('aksiyonlaridahilet balayiindirimiuygula grupindirimiuygula', 'H'),
+  ...createFields('ozelindirim1uygulanabilir ozelindirim2uygulanabilir', 'H'),
+  ...createFields('ozelindirim3uygulanabilir ozelindirim4uygulanabilir', 'H'),
+  ...createFields('uzunkalisindirimiuygulanabilir bayramindirimiuygulanabilir', 'E'),
+  ...createFields('eruygulanabilir aksuygulanabilir', 'E'),
   iptaltarihi: null,
 };
 
@@ -176,9 +176,12 @@ function seedStays(db: Db) {
           tckimlikno: identityNumber(one + 400),
           telefon: `0500 000 06 ${String(one % 100).padStart(2, '0')}`,
           _key_sis_uyruk: nation,
-          ...blank('babaadi eposta aciklama adres1 adres2 ilce faturaunvani faturaadres1 faturaadres2', ''),
-          ...blank('verginumarasi karalistenedeni', ''),
-          ...blank('_key_sis_ulkeler _key_sis_sehirler _key_sis_vergidairesi', 0),
+          ...createFields(
+            'babaadi eposta aciklama adres1 adres2 ilce faturaunvani faturaadres1 faturaadres2',
+            '',
+          ),
+          ...createFields('verginumarasi karalistenedeni', ''),
+          ...createFields('_key_sis_ulkeler _key_sis_sehirler _key_sis_vergidairesi', 0),
           faturaadresikullan: 'H',
           karaliste: 'H',
           karalistetarihi: null,
@@ -191,7 +194,7 @@ function seedStays(db: Db) {
       const currency = contract?._key_sis_doviz ?? db.lira;
       const dovizkuru = rateOf(db, currency, db.day(came));
       const stay = db.add('ote_rezervasyonkarti', {
-        ...undiscounted,
+        ...emptyStayFields,
         rezno: String(10001 + i),
         voucherno: contract ? `V${4400 + i}` : '',
         durum,
@@ -233,12 +236,12 @@ function seedStays(db: Db) {
       const price = nightPrices(db, stay).reduce((sum, night) => sum + Math.trunc(Number(night)), 0);
       stay.toplamodafiyatiyerel = decimal(price);
       stay.toplamodafiyatidvz = decimal((price * Number(dovizkuru)).toFixed(4));
-      if (durum === 'K') giveCard(db, stay);
+      if (durum === 'K') addGuestCard(db, stay);
     }
 }
 
 /** What was done in the rooms, what broke, and what guests left behind. */
-function seedWork(db: Db) {
+function seedRoomRecords(db: Db) {
   const rooms = db.table('ote_oda');
   const _user = db.table('sis_kullanici')[0]!._key;
   const when = (i: number) => ({ tarih: db.day(-i % 6), saat: `${10 + (i % 8)}:20:00`, _user });
@@ -277,7 +280,7 @@ function seedWork(db: Db) {
       cozenpersonel: isMended ? personName(52) : '',
     });
   }
-  const living = stays(db).filter(stay => stay.durum === 'K');
+  const living = allStays(db).filter(stay => stay.durum === 'K');
   for (const [i, stay] of living.entries())
     for (let n = 0; n < 1 + (i % 3); n++) {
       const department = itemInTurn(db.table('ote_departman'), i + n);
@@ -334,7 +337,7 @@ function seedWork(db: Db) {
       });
   }
   const said = ['Kahvaltı çok zengindi', 'Klima gece ses yaptı', 'Resepsiyon ilgiliydi', 'Havuz kalabalıktı'];
-  for (const [i, stay] of stays(db).slice(0, 10).entries()) {
+  for (const [i, stay] of allStays(db).slice(0, 10).entries()) {
     db.add('ote_misafiryorum', {
       _key_ote_rezervasyonkarti: stay._key,
       _key_ote_departman: itemInTurn(db.table('ote_departman'), i)._key,
@@ -366,14 +369,20 @@ function seedWork(db: Db) {
       odemesekli: 'Acente',
       doviz1: 'TL',
     });
-  rows(db, 'ote_paket', 'kodu odemeturu aciklama', 'BAL Acente Balayı Paketi|SPA Ekstra Spa Hafta Sonu', {
-    baslangictarihi: db.day(-60),
-    bitistarihi: db.day(120),
-    _key_ote_departman: db.table('ote_departman')[0]!._key,
-  });
+  addRowsFromText(
+    db,
+    'ote_paket',
+    'kodu odemeturu aciklama',
+    'BAL Acente Balayı Paketi|SPA Ekstra Spa Hafta Sonu',
+    {
+      baslangictarihi: db.day(-60),
+      bitistarihi: db.day(120),
+      _key_ote_departman: db.table('ote_departman')[0]!._key,
+    },
+  );
   const lost = ['Gözlük', 'Telefon şarjı', 'Çocuk ayakkabısı', 'Yüzük', 'Kitap'];
   for (let i = 0; i < 9; i++) {
-    const stay = stays(db)[i]!;
+    const stay = allStays(db)[i]!;
     db.add('ote_kayipesya', {
       ...when(i),
       bildirimtarihi: db.day(-i),
@@ -391,12 +400,12 @@ function seedWork(db: Db) {
   }
 }
 
-export function seedHouse(db: Db) {
+export function seedHotel(db: Db) {
   seedDefinitions(db);
   seedAgencies(db);
   seedRooms(db);
   seedStays(db);
-  for (const [i, stay] of stays(db).slice(0, 5).entries())
+  for (const [i, stay] of allStays(db).slice(0, 5).entries())
     db.add('ote_hizmetrezkarti', {
       fisno: `HRT${String(i + 1).padStart(5, '0')}`,
       _key_ote_oda: stay._key_ote_oda,
@@ -405,5 +414,5 @@ export function seedHouse(db: Db) {
       notlar: itemInTurn(['Spa, iki kişi', 'Havalimanı transferi', 'Tekne turu'], i),
       durum: 'A',
     });
-  seedWork(db);
+  seedRoomRecords(db);
 }

@@ -4,31 +4,31 @@ import { keyOf } from '../json.ts';
 import { queryRows } from '../queryRows.ts';
 import { nextNumber } from '../screenTemplates.ts';
 import { ote_grafik_getir } from './charts.ts';
-import { collect, desk, keepSets, local } from './desk.ts';
-import { guestNames, seedHouse, stayIn, stays } from './house.ts';
-import { papers } from './papers.ts';
-import { text } from './prices.ts';
+import { addPayment, localAmount, reservations, storeKeysAsText } from './desk.ts';
+import { allStays, currentStayIn, guestNames, seedHotel } from './house.ts';
+import { hotelReports } from './papers.ts';
+import { textOf } from './prices.ts';
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
 const isAgency = (row: Row) => 'odemesekli' in row && '_key_scf_carikart' in row && 'doviz1' in row;
 const isStay = (row: Row) => 'rezno' in row && Array.isArray(row.m_misafirler);
 /** What the rooms of a record, or their types, are called. */
-const namesOf = (keys: string, name: string) => (row: Row, db: Db) =>
-  row[keys]?.map((key: unknown) => text(db.find(key), name)).join(', ');
-const ofStay = (read: (stay: Row, db: Db) => unknown) => (row: Row, db: Db) => {
+const joinLinkedNames = (keys: string, name: string) => (row: Row, db: Db) =>
+  row[keys]?.map((key: unknown) => textOf(db.find(key), name)).join(', ');
+const fromStay = (getValue: (stay: Row, db: Db) => unknown) => (row: Row, db: Db) => {
   const stay = isStay(row) ? row : db.find(row._key_ote_rezervasyonkarti);
-  return stay && isStay(stay) ? read(stay, db) : undefined;
+  return stay && isStay(stay) ? getValue(stay, db) : undefined;
 };
 
 /** What a guest's card says of the stay that began last. */
-const lastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
+const fromLastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
   Object.fromEntries(
     Object.entries(fields).map(([name, read]) => [
       name,
       [
         (row: Row, db: Db) => {
           if (!('begendigiodalar' in row)) return undefined;
-          const own = stays(db).findLast(stay =>
+          const own = allStays(db).findLast(stay =>
             stay.m_misafirler.some((guest: Row) => guest._key_ote_misafirkarti === row._key),
           );
           return own ? read(own, db) : '';
@@ -38,11 +38,11 @@ const lastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
   );
 
 /** By type, or room by room. */
-const someRooms = {
+const sampleRoomChoice = {
   odatipikeys: (i: number, db: Db) => (i % 2 ? [db.table('ote_oda_tipi')[1 + (i % 3)]!._key] : []),
   odakeys: (i: number, db: Db) => (i % 2 ? [] : [0, 1].map(next => db.table('ote_oda')[3 * i + next]!._key)),
 };
-const keepRooms = (row: Row) => {
+const parseRoomKeys = (row: Row) => {
   for (const name of ['odatipikeys', 'odakeys']) row[name] = (row[name] ?? []).map(keyOf);
 };
 
@@ -81,11 +81,11 @@ export const area: Area = {
       ote3500* Ote4010* ote9000* ote9040* ote9070* ote9080* ote9090* Ote9100* ote9130* ote9140* ote9150*
       Ote9160* ote9160*
   `,
-  reports: papers,
-  seed: seedHouse,
-  parameters: desk.parameters,
+  reports: hotelReports,
+  seed: seedHotel,
+  parameters: reservations.parameters,
   forms: {
-    ...desk.forms,
+    ...reservations.forms,
     ote1071: [
       'ote_depozito_fisi',
       {
@@ -161,7 +161,7 @@ export const area: Area = {
       '',
       {
         _key_ote_oda_eski: (i: number, db: Db) => db.table('ote_oda')[2 * i + 1]!._key,
-        _key_ote_oda_yeni: (i: number, db: Db) => stays(db)[i]!._key_ote_oda,
+        _key_ote_oda_yeni: (i: number, db: Db) => allStays(db)[i]!._key_ote_oda,
         aciklama: 'Klima arızası|Deniz manzarası istedi|Gürültü',
       },
     ],
@@ -169,7 +169,7 @@ export const area: Area = {
       6,
       '',
       {
-        ...someRooms,
+        ...sampleRoomChoice,
         _key_ote_acenta: (i: number, db: Db) => db.table('ote_acente_kontrat')[i]!._key_ote_acenta,
         konaklamabitis: (i: number, db: Db) => db.day(3 - 2 * i),
       },
@@ -179,30 +179,30 @@ export const area: Area = {
       '',
       {
         aciklama: 'Halı yıkama|Perde temizliği|Klima bakımı|Minibar sayımı',
-        ...someRooms,
+        ...sampleRoomChoice,
         peryod: 'Aylık|Haftalık|Üç aylık',
       },
     ],
   },
   beforeStoring: {
-    ...desk.beforeStoring,
-    ote_acente_kontrat_satisdurdurma: keepRooms,
-    ote_oda_periyodikislemler: keepRooms,
+    ...reservations.beforeStoring,
+    ote_acente_kontrat_satisdurdurma: parseRoomKeys,
+    ote_oda_periyodikislemler: parseRoomKeys,
     ote_folyoislem(row) {
-      for (const side of ['borc', 'alacak']) row[`yerel${side}`] = decimal(local(row, side).toFixed(2));
+      for (const side of ['borc', 'alacak']) row[`yerel${side}`] = decimal(localAmount(row, side).toFixed(2));
     },
     ote_misafirkarti(row) {
       row.adisoyadi = `${row.adi} ${row.soyadi}`;
-      keepSets(row, 'begendigiodalar', 'gazetekeys');
+      storeKeysAsText(row, 'begendigiodalar', 'gazetekeys');
     },
   },
   afterStoring: {
-    ...desk.afterStoring,
+    ...reservations.afterStoring,
     /** What is paid at once comes into the box, and the guest owes as much as before: also after it was corrected. */
     ote_folyoislem(row, ctx) {
       const { kasa_key_scf_kasa: box, borc, _key_ote_rezervasyonkarti, odemeturu, dovizkuru } = row;
       if (!keyOf(box)) return;
-      const yereltutar = decimal(local(row, 'borc'));
+      const yereltutar = decimal(localAmount(row, 'borc'));
       const money = {
         _key_scf_kasa: keyOf(box),
         _key_sis_doviz: keyOf(row._key_sis_doviz),
@@ -214,14 +214,14 @@ export const area: Area = {
       if (paid) Object.assign(paid, money, { _key_ote_rezervasyonkarti, odemeturu });
       else {
         const stay = ctx.db.find(_key_ote_rezervasyonkarti)!;
-        const slip = collect(ctx, stay, { ...row, ...money, tutar: borc });
+        const slip = addPayment(ctx, stay, { ...row, ...money, tutar: borc });
         row._key_scf_kasaislemleri = slip?._key ?? 0n;
       }
     },
   },
   methods: {
     ote_grafik_getir,
-    ...desk.methods,
+    ...reservations.methods,
     ote_yatak_tipi_listele: () => ({ result: [{ aciklama: 'Çift Kişilik' }, { aciklama: 'İki Tek' }] }),
     ote_oda_durumtarihcesi_guncelle({ kart }, ctx) {
       const room = ctx.db.find(kart._key_ote_oda);
@@ -280,17 +280,17 @@ export const area: Area = {
   },
   joinedColumns: {
     depozitoadi: ['_key_ote_depozito.aciklama'],
-    odatipleri: [namesOf('odatipikeys', 'tipkodu')],
-    odalar: [namesOf('odakeys', 'odano')],
-    rezmisafiradi: [ofStay(guestNames)],
-    rezodano: [ofStay((stay, db) => text(db.find(stay._key_ote_oda), 'odano'))],
-    rezayrilistarihi: [ofStay(stay => stay.ayrilistarihi)],
+    odatipleri: [joinLinkedNames('odatipikeys', 'tipkodu')],
+    odalar: [joinLinkedNames('odakeys', 'odano')],
+    rezmisafiradi: [fromStay(guestNames)],
+    rezodano: [fromStay((stay, db) => textOf(db.find(stay._key_ote_oda), 'odano'))],
+    rezayrilistarihi: [fromStay(stay => stay.ayrilistarihi)],
     kartno: ['_key_ote_poskarti.kartno'],
     odatipi: ['_key_ote_oda_tipi.tipkodu'],
     pansiyonadi: ['_key_ote_pansiyon.aciklama'],
     otelblok: ['_key_ote_otel_blok.adi'],
     odamanzara: ['_key_ote_oda_manzara.adi'],
-    odano: ['_key_ote_oda.odano', ofStay((stay, db) => text(db.find(stay._key_ote_oda), 'odano'))],
+    odano: ['_key_ote_oda.odano', fromStay((stay, db) => textOf(db.find(stay._key_ote_oda), 'odano'))],
     odakonum: ['_key_ote_oda_konum.adi'],
     ...Object.fromEntries(
       [
@@ -302,40 +302,40 @@ export const area: Area = {
         ['ayrilistarihi', 'ayrilistarihi'],
       ].map(([name, own]) => [
         name,
-        [(row: Row, db: Db) => (isRoom(row) ? (stayIn(db, row)?.[own!] ?? '') : undefined)],
+        [(row: Row, db: Db) => (isRoom(row) ? (currentStayIn(db, row)?.[own!] ?? '') : undefined)],
       ]),
     ),
-    bosdolu: [(row, db) => (isRoom(row) ? (stayIn(db, row) ? 'D' : 'B') : undefined)],
+    bosdolu: [(row, db) => (isRoom(row) ? (currentStayIn(db, row) ? 'D' : 'B') : undefined)],
     misafiradisoyadi: [
       (row, db) => db.find(row._key_ote_misafirkarti)?.adisoyadi,
-      (row, db) => (isRoom(row) ? guestNames(stayIn(db, row)) : undefined),
-      ofStay(guestNames),
+      (row, db) => (isRoom(row) ? guestNames(currentStayIn(db, row)) : undefined),
+      fromStay(guestNames),
     ],
-    misafiradsoyadlari: [ofStay(guestNames)],
-    misafirsoyadiadi: [ofStay(guestNames)],
+    misafiradsoyadlari: [fromStay(guestNames)],
+    misafirsoyadiadi: [fromStay(guestNames)],
     rezno: ['_key_ote_rezervasyonkarti.rezno'],
     departmanadi: ['_key_ote_departman.aciklama'],
     uyrukadi: ['_key_sis_uyruk.aciklama'],
-    misafirbilgisi: [ofStay(guestNames)],
-    ...lastStay({
+    misafirbilgisi: [fromStay(guestNames)],
+    ...fromLastStay({
       sonrezdurum: stay => stay.durum,
-      sonodano: (stay, db) => text(db.find(stay._key_ote_oda), 'odano'),
+      sonodano: (stay, db) => textOf(db.find(stay._key_ote_oda), 'odano'),
       songelistarihi: stay => stay.gelistarihi,
       sonayrilistarihi: stay => stay.ayrilistarihi,
       toplamgecelemesayisi: stay => stay.geceleme,
     }),
-    rezdurumu: [ofStay(stay => stay.durum)],
-    uyrukadikisa: [ofStay((stay, db) => text(db.find(stay._key_sis_uyruk), 'uyrukkodu'))],
+    rezdurumu: [fromStay(stay => stay.durum)],
+    uyrukadikisa: [fromStay((stay, db) => textOf(db.find(stay._key_sis_uyruk), 'uyrukkodu'))],
     kisicocukbebek: [
-      ofStay(
+      fromStay(
         stay =>
           `${stay.kisisayisi}+${stay.ucretlicocuksayisi + stay.ucretsizcocuksayisi}+${stay.bebeksayisi}`,
       ),
     ],
     kontratdovizadi: [
       (row, db) => {
-        if (isRoom(row)) return text(db.find(stayIn(db, row)?._key_sis_doviz), 'adi');
-        return 'doviz1' in row ? text(db.find(row._key_sis_doviz), 'adi') : undefined;
+        if (isRoom(row)) return textOf(db.find(currentStayIn(db, row)?._key_sis_doviz), 'adi');
+        return 'doviz1' in row ? textOf(db.find(row._key_sis_doviz), 'adi') : undefined;
       },
     ],
     kontratno: ['_key_ote_acenta_kontrat.kontratno'],
@@ -344,7 +344,7 @@ export const area: Area = {
     acentakodu: ['_key_ote_acenta.kodu'],
     koduadi: [row => (isAgency(row) ? `${row.kodu} ${row.adi}` : undefined)],
     baglicarikodu: [
-      (row, db) => (isAgency(row) ? text(db.find(row._key_scf_carikart), 'carikartkodu') : undefined),
+      (row, db) => (isAgency(row) ? textOf(db.find(row._key_scf_carikart), 'carikartkodu') : undefined),
     ],
   },
   lookups: `
@@ -353,7 +353,7 @@ export const area: Area = {
     ote_arizabakimkodlari  Arıza Kodu     kodu aciklama
   `,
   columnTitles: `
-    ${desk.columnTitles}
+    ${reservations.columnTitles}
     odano                 Oda No
     odatipi               Oda Tipi
     odadurum              Oda Durumu            T=Temiz|K=Kirli|M=Kontrole Hazır|A=Arızalı|R=Rahatsız Etmeyin

@@ -2,7 +2,7 @@
 import { type Area, decimal, failure, type Row, refusal } from '../core.ts';
 import { unitName } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
-import { asPdf } from '../reports/paper.ts';
+import { createPdf } from '../reports/paper.ts';
 
 export const area: Area = {
   lists: {
@@ -83,7 +83,7 @@ export const area: Area = {
       );
       if (!counts.length && !(Number(stock.adedi) > 0)) throw refusal('Basılacak etiket yok.');
       return {
-        result: asPdf({
+        result: createPdf({
           title: design.tasarimadi,
           details: [['Stok', `${stock.stokkodu} ${stock.aciklama}`]],
           columns: [

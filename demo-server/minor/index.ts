@@ -1,7 +1,7 @@
 /** Small lists that stand by themselves: cargo, foreign trade, depreciation, service requests. */
 import { type Area, decimal, type Row } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
 export const area: Area = {
   lists: {
@@ -19,7 +19,7 @@ export const area: Area = {
   `,
   seed(db) {
     const accounts = db.table('scf_carikart');
-    const firms = rows(
+    const firms = addRowsFromText(
       db,
       'krg_firma',
       'kodu aciklama',

@@ -2,9 +2,9 @@
 import type { Area } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { listReport } from '../reports/standardReports.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
-const talks: [subject: string, note: string, minutes: number][] = [
+const meetings: [subject: string, note: string, minutes: number][] = [
   ['Sipariş görüşmesi', 'Yeni sezon fiyatlarını sordu, listeyi gönderdik.', 20],
   ['Ödeme', 'Ayın on beşinde ödeyecek.', 10],
   ['Şikâyet', 'Son sevkiyatta iki koli eksik çıktı, yarın tamamlanacak.', 15],
@@ -24,7 +24,7 @@ export const area: Area = {
       'gts2000',
       'tarih cariunvan konu note ilgilikullaniciadi',
       {
-        by: 'tarih',
+        periodColumn: 'tarih',
       },
     ),
   },
@@ -54,13 +54,13 @@ export const area: Area = {
     ilgilikullaniciadi    İlgili Kullanıcı
   `,
   seed(db) {
-    rows(db, 'gts_gorusme_kategori', 'kodu aciklama', 'SAT Satış|TAH Tahsilat|DES Destek');
+    addRowsFromText(db, 'gts_gorusme_kategori', 'kodu aciklama', 'SAT Satış|TAH Tahsilat|DES Destek');
     const accounts = db.table('scf_carikart');
     const offers = db.table('scf_teklif');
     const orders = db.table('scf_siparis');
     for (let i = 0; i < 15; i++) {
       const offer = i % 5 === 4 ? offers[i] : undefined;
-      const [konu, note, minutes] = itemInTurn(talks, i);
+      const [konu, note, minutes] = itemInTurn(meetings, i);
       const _key_scf_carikart = offer?._key_scf_carikart ?? itemInTurn(accounts, i)._key;
       const order = konu === 'Ziyaret' && orders.findLast(row => row._key_scf_carikart === _key_scf_carikart);
       db.add('gts_notlar', {

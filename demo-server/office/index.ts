@@ -2,9 +2,9 @@
 import { readFileSync } from 'node:fs';
 import { type Area, decimal, failure, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { asPdf } from '../reports/paper.ts';
+import { createPdf } from '../reports/paper.ts';
 
-const base64 = (text: string) => Buffer.from(text).toString('base64');
+const toBase64 = (text: string) => Buffer.from(text).toString('base64');
 
 const contract = (): ReportContent => ({
   title: 'Sözleşme',
@@ -22,26 +22,26 @@ const contract = (): ReportContent => ({
 
 /** A file of each kind that the app tells apart; the larger ones are only made when somebody opens them. */
 const samples: [name: string, type: string, kb: number, content: () => string][] = [
-  ['Teslimat notu.txt', 'text/plain', 0.1, () => base64('Teslimat sabah 10:00 ile 12:00 arasında.')],
-  ['Sözleşme.pdf', 'application/pdf', 21.4, () => asPdf(contract())],
+  ['Teslimat notu.txt', 'text/plain', 0.1, () => toBase64('Teslimat sabah 10:00 ile 12:00 arasında.')],
+  ['Sözleşme.pdf', 'application/pdf', 21.4, () => createPdf(contract())],
   ['Tabela.png', 'image/png', 23.9, () => readFileSync('assets/icon.png', 'base64')],
   [
     'Fiyat listesi.xls',
     'application/vnd.ms-excel',
     0.2,
-    () => base64('<table><tr><th>Ürün</th><th>Fiyat</th></tr><tr><td>Kalem</td><td>12,5</td></tr></table>'),
+    () => toBase64('<table><tr><th>Ürün</th><th>Fiyat</th></tr><tr><td>Kalem</td><td>12,5</td></tr></table>'),
   ],
 ];
 
 /** What the newest of these has a file with. */
-const papers = {
+const tablesWithFiles = {
   scf_siparis: 'scf2200',
   scf_irsaliye: 'scf2210',
   scf_fatura: 'scf2220',
   shy_servisformu: 'shy_servisformu',
 };
 
-let credit = 250;
+let smsCredit = 250;
 
 export const area: Area = {
   dependsOn: ['documents', 'service'],
@@ -62,7 +62,7 @@ export const area: Area = {
         });
     };
     for (const account of db.table('scf_carikart').slice(1, 4)) attach(account, 'scf1100');
-    for (const [table, kind] of Object.entries(papers))
+    for (const [table, kind] of Object.entries(tablesWithFiles))
       attach(db.table(table).at(-1)!, kind, samples.slice(0, 1));
   },
   computedLists: {
@@ -92,12 +92,12 @@ export const area: Area = {
       return { result: file };
     },
     msj_params_listele: () => ({ result: [{ originator: 'YELDURAN\tYELDURAN OTEL' }] }),
-    msj_params_getir: () => ({ result: { smskontor: credit } }),
+    msj_params_getir: () => ({ result: { smskontor: smsCredit } }),
     sis_sms_gonder({ params }) {
       if (!/^\+?[\d ]{10,16}$/.test(String(params?.cepTelNo ?? '')))
         throw refusal('Cep telefonu numarası hatalı.');
       if (!params.mesaj) throw refusal('Mesaj boş olamaz.');
-      credit--;
+      smsCredit--;
       return { msg: 'Mesaj gönderildi.' };
     },
   },

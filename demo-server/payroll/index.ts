@@ -3,17 +3,24 @@ import { methods as names } from '../../src/core/methods.ts';
 import { choiceTextOf } from '../columns.ts';
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { MINIMUM_WAGE } from '../personnel/definitions.ts';
-import { ofPerson } from '../personnel/people.ts';
+import { employeeColumns } from '../personnel/people.ts';
 import { createTemplate } from '../screenTemplates.ts';
-import { monthEnd, months } from './months.ts';
-import { papers } from './papers.ts';
+import { lastDayOfMonth, recentMonths } from './months.ts';
+import { timesheetReports } from './papers.ts';
 
-const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu', 'isebaslamatarihi', 'istenayrilmatarihi'];
+const WAGE_FIELDS = [
+  'maas',
+  'ucretturu',
+  'odemeturu',
+  'sigortagrubu',
+  'isebaslamatarihi',
+  'istenayrilmatarihi',
+];
 /** These stand on the employee's card, and the timesheet shows them. */
-const ON_CARD = ['sigortagrubu', 'isebaslamatarihi', 'istenayrilmatarihi'];
-const FLAGS = 'vergiden sigortadan damgadan icradahil';
+const EMPLOYEE_FIELDS = ['sigortagrubu', 'isebaslamatarihi', 'istenayrilmatarihi'];
+const FLAG_FIELDS = 'vergiden sigortadan damgadan icradahil';
 
-function timesheet(ctx: CallContext): Row[] {
+function createTimesheetTemplate(ctx: CallContext): Row[] {
   const pages = createTemplate(ctx, [
     'per_personel_puantaj',
     {
@@ -22,28 +29,28 @@ function timesheet(ctx: CallContext): Row[] {
       Ücret: `maas ucretturu odemeturu _key_sis_doviz dovizkuru sigortamatrahi sigortagrubu isebaslamatarihi
         istenayrilmatarihi`,
       'm_ekkazanckalemleri:per_ekkazanc_kalemi Diğer Ek Kazançlar': `*_key_per_ekkazanc gun saat tutar netbrut
-        ${FLAGS}`,
-      'm_kesintikalemleri:per_kesinti_kalemi Diğer Kesintiler': `*_key_per_kesinti tutar netbrut ${FLAGS}
+        ${FLAG_FIELDS}`,
+      'm_kesintikalemleri:per_kesinti_kalemi Diğer Kesintiler': `*_key_per_kesinti tutar netbrut ${FLAG_FIELDS}
         brutucretkesintisi`,
-      'm_yardimkalemleri:per_sosyalyardim_kalemi Sosyal Yardımlar': `*_key_per_sosyalyardim tutar netbrut ${FLAGS}
+      'm_yardimkalemleri:per_sosyalyardim_kalemi Sosyal Yardımlar': `*_key_per_sosyalyardim tutar netbrut ${FLAG_FIELDS}
         brutucretkesintisi`,
     },
   ]);
   for (const field of pages.flatMap(page => page.alanlar as Row[])) {
     const name = field.fieldname.split('.')[1];
-    if (ON_CARD.includes(name)) field.fieldname = `per_personel.${name}`;
+    if (EMPLOYEE_FIELDS.includes(name)) field.fieldname = `per_personel.${name}`;
     if (name === 'duzenlemetarihi')
       Object.assign(field, {
         widgettype: 'combo',
-        widgetinit: JSON.stringify(months(ctx.db)),
-        default: monthEnd(ctx.db, 0),
+        widgetinit: JSON.stringify(recentMonths(ctx.db)),
+        default: lastDayOfMonth(ctx.db, 0),
       });
   }
   return pages;
 }
 
 /** What somebody gets or gives up every month, or in this one alone, as lines of the three kinds. */
-function fixedLines(person: Row, month: string, db: Db): Record<'E' | 'K' | 'Y', Row[]> {
+function monthlyPayLines(person: Row, month: string, db: Db): Record<'E' | 'K' | 'Y', Row[]> {
   const once = db
     .table('per_ekodemekesinti')
     .filter(
@@ -68,16 +75,16 @@ function fixedLines(person: Row, month: string, db: Db): Record<'E' | 'K' | 'Y',
 
 function seedTimesheets(db: Db): void {
   const overtime = db.table('per_ekkazanc_kartlari').find(row => row.kodu === 'FM')!;
-  const flags = Object.fromEntries(FLAGS.split(' ').map(name => [name, 'E']));
+  const flags = Object.fromEntries(FLAG_FIELDS.split(' ').map(name => [name, 'E']));
   let number = 0;
   for (const back of [4, 3, 2, 1, 0])
     for (const [i, person] of db.table('per_personel').entries()) {
-      const duzenlemetarihi = monthEnd(db, back);
+      const duzenlemetarihi = lastDayOfMonth(db, back);
       // This month's are still being entered.
       if (person.durum !== 'A' || person.isebaslamatarihi > duzenlemetarihi || (!back && i % 4)) continue;
       const hours = (i + back) % 2 ? 0 : 4 + ((i * 7 + back) % 9);
-      const { E, K, Y } = fixedLines(person, duzenlemetarihi, db);
-      const paid = (lines: Row[], more: Row) =>
+      const { E, K, Y } = monthlyPayLines(person, duzenlemetarihi, db);
+      const createPayLines = (lines: Row[], more: Row) =>
         lines.map(({ _key, ...line }) => ({ ...line, ...flags, ...more }));
       db.add('per_personel_puantaj', {
         kodu: `PNT${String(++number).padStart(6, '0')}`,
@@ -85,7 +92,7 @@ function seedTimesheets(db: Db): void {
         _key_sis_sube: person._key_sis_sube,
         _key_sis_departman: person._key_sis_departman,
         duzenlemetarihi,
-        ...Object.fromEntries(WAGE.map(name => [name, person[name]])),
+        ...Object.fromEntries(WAGE_FIELDS.map(name => [name, person[name]])),
         toplamsigortagun: decimal(30),
         toplamsigortasaat: decimal(225),
         toplambordrogun: decimal(30),
@@ -98,26 +105,29 @@ function seedTimesheets(db: Db): void {
         muhasebelesme: back > 1 ? 'M' : '-',
         _key_scf_malzeme_fisi: 0,
         m_ekkazanckalemleri: [
-          ...paid(E, { gun: decimal(0), saat: decimal(0) }),
+          ...createPayLines(E, { gun: decimal(0), saat: decimal(0) }),
           ...(hours
-            ? paid([{ _key_per_ekkazanc: overtime._key, kodu: 'FM', aciklama: overtime.aciklama }], {
-                gun: decimal(0),
-                saat: decimal(hours),
-                tutar: decimal(hours * 285),
-                netbrut: 'B',
-              })
+            ? createPayLines(
+                [{ _key_per_ekkazanc: overtime._key, kodu: 'FM', aciklama: overtime.aciklama }],
+                {
+                  gun: decimal(0),
+                  saat: decimal(hours),
+                  tutar: decimal(hours * 285),
+                  netbrut: 'B',
+                },
+              )
             : []),
         ],
-        m_kesintikalemleri: paid(K, { brutucretkesintisi: 'H' }),
-        m_yardimkalemleri: paid(Y, { brutucretkesintisi: 'H' }),
+        m_kesintikalemleri: createPayLines(K, { brutucretkesintisi: 'H' }),
+        m_yardimkalemleri: createPayLines(Y, { brutucretkesintisi: 'H' }),
       });
     }
 }
 
-const listed = (rows: Row[], db: Db): Row[] =>
+const timesheetRows = (rows: Row[], db: Db): Row[] =>
   rows.map(row => ({
     ...row,
-    ...ofPerson(db, row),
+    ...employeeColumns(db, row),
     sonrakiaylardapuantajvarmi: rows.some(
       other =>
         other._key_per_personel === row._key_per_personel && other.duzenlemetarihi > row.duzenlemetarihi,
@@ -127,7 +137,7 @@ const listed = (rows: Row[], db: Db): Row[] =>
   }));
 
 /** Pay items say their letters in words. */
-const items =
+const listPayItems =
   (table: string) =>
   (_: Row, { db }: CallContext): Row[] =>
     db.table(table).map(row => ({
@@ -137,11 +147,11 @@ const items =
       ),
     }));
 
-const ITEM = `*kodu *aciklama odemeturu birim tutar netbrut ${FLAGS} primikramiye kidemihbarietkilesin ekkazanctipi yil
+const PAY_ITEM_COLUMNS = `*kodu *aciklama odemeturu birim tutar netbrut ${FLAG_FIELDS} primikramiye kidemihbarietkilesin ekkazanctipi yil
   _key_per_personel !sicilno`;
-const CODED = '*kodu *aciklama durum';
+const CODE_COLUMNS = '*kodu *aciklama durum';
 /** The server keeps an employee with these as well; their forms don't show him. */
-const OWNED = `${CODED} ~_key_per_personel ~sicilno`;
+const CODE_AND_EMPLOYEE_COLUMNS = `${CODE_COLUMNS} ~_key_per_personel ~sicilno`;
 
 export const area: Area = {
   dependsOn: ['personnel'],
@@ -152,16 +162,16 @@ export const area: Area = {
     per9120: 'per_iskur_meslekkodu',
   },
   rights: 'per per2000* per3000* per3400* per3500* per3510* per3520* per4000* per4010* per4100*',
-  reports: papers,
+  reports: timesheetReports,
   forms: {
-    per2001: timesheet,
-    per3401: ['per_istenayrilmanedenleri', { 'Ayrılma Nedeni': OWNED }],
-    per3501: ['per_ekkazanc_kartlari', { Tanım: ITEM }],
-    per3511: ['per_kesinti_kalemi', { Kesinti: ITEM }],
-    per3601: ['per_eksikgun_nedenleri', { 'Eksik Gün Nedeni': CODED }],
+    per2001: createTimesheetTemplate,
+    per3401: ['per_istenayrilmanedenleri', { 'Ayrılma Nedeni': CODE_AND_EMPLOYEE_COLUMNS }],
+    per3501: ['per_ekkazanc_kartlari', { Tanım: PAY_ITEM_COLUMNS }],
+    per3511: ['per_kesinti_kalemi', { Kesinti: PAY_ITEM_COLUMNS }],
+    per3601: ['per_eksikgun_nedenleri', { 'Eksik Gün Nedeni': CODE_COLUMNS }],
     per4001: ['per_izinkarti', { 'İzin Tanımı': '*kodu *aciklama izinturu ucretli durum' }],
-    per4011: ['per_izingrubu', { 'İzin Grubu': OWNED }],
-    per4101: ['per_mesaigunleri', { 'Mesai Günleri': OWNED }],
+    per4011: ['per_izingrubu', { 'İzin Grubu': CODE_AND_EMPLOYEE_COLUMNS }],
+    per4101: ['per_mesaigunleri', { 'Mesai Günleri': CODE_AND_EMPLOYEE_COLUMNS }],
   },
   tables: ['per_personel_puantaj', 'per_personel_parametre'],
   parameters: { 'per.personel.eksikgunkontrolu': 'H', 'per.bordro.puantajdegistirme': 'H' },
@@ -183,12 +193,12 @@ export const area: Area = {
   computedLists: {
     // One call lists the timesheets, and those of one employee by his key.
     per_personel_puantaj_listele: ({ key }, { db }) =>
-      listed(db.table('per_personel_puantaj'), db)
+      timesheetRows(db.table('per_personel_puantaj'), db)
         .filter(row => !key || String(row._key_per_personel) === String(key))
         .reverse(),
-    per_ekkazanc_kartlari_listele: items('per_ekkazanc_kartlari'),
-    per_kesinti_kalemi_listele: items('per_kesinti_kalemi'),
-    per_sosyalyardim_kalemi_listele: items('per_sosyalyardim_kalemi'),
+    per_ekkazanc_kartlari_listele: listPayItems('per_ekkazanc_kartlari'),
+    per_kesinti_kalemi_listele: listPayItems('per_kesinti_kalemi'),
+    per_sosyalyardim_kalemi_listele: listPayItems('per_sosyalyardim_kalemi'),
   },
   methods: {
     per_personel_parametre_getir({ key, params }, { db }) {
@@ -200,7 +210,7 @@ export const area: Area = {
     [names.puantajPersonel]({ _key_per_personel, ay }, { db }) {
       const person = db.find(_key_per_personel);
       if (!person) throw refusal('Personel bulunamadı.');
-      const { E, K, Y } = fixedLines(person, String(ay), db);
+      const { E, K, Y } = monthlyPayLines(person, String(ay), db);
       return { result: { __ekkazanckalemleri: E, __kesintikalemleri: K, __yardimkalemleri: Y } };
     },
     per_personel_puantaj_sil({ key }, { db }) {
@@ -221,7 +231,7 @@ export const area: Area = {
       if (db.table('per_personel_puantaj').some(same))
         throw refusal(`${person.adisoyadi} için bu ayın puantajı zaten var.`);
       // Whoever may not see wages doesn't send them.
-      for (const name of WAGE) row[name] ??= person[name];
+      for (const name of WAGE_FIELDS) row[name] ??= person[name];
       row._key_sis_departman ??= person._key_sis_departman;
       row.muhasebelesme ??= '-';
       // Only says who sent it.

@@ -1,8 +1,8 @@
 /** What payroll defines once and every employee's records refer to. */
 import { type Db, decimal } from '../core.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
-const kinds: [table: string, text: string, columns?: string][] = [
+const definitions: [table: string, text: string, columns?: string][] = [
   [
     'per_istenayrilmanedenleri',
     '03 İşçi tarafından fesih|04 İşveren tarafından fesih|08 Emeklilik|12 Askerlik|22 Diğer nedenler',
@@ -21,7 +21,7 @@ const kinds: [table: string, text: string, columns?: string][] = [
 ];
 
 /** What is paid or kept back, and what is taken from it. */
-const item = {
+const payItemDefaults = {
   odemeturu: 'N',
   birim: 'A',
   netbrut: 'B',
@@ -34,17 +34,17 @@ const item = {
   ekkazanctipi: 'S',
 };
 
-export function seedDefinitions(db: Db): void {
+export function seedPersonnelDefinitions(db: Db): void {
   const own = {
     _key_sis_sube: 0,
     _key_per_personel: 0,
     sicilno: '',
     _user: db.table('sis_kullanici')[0]!._key,
   };
-  for (const [table, text, columns = 'kodu aciklama'] of kinds)
-    for (const [i, row] of rows(db, table, columns, text, own).entries())
+  for (const [table, text, columns = 'kodu aciklama'] of definitions)
+    for (const [i, row] of addRowsFromText(db, table, columns, text, own).entries())
       if (/kazanc|kalemi/.test(table))
-        Object.assign(row, item, { yil: db.day().slice(0, 4), tutar: decimal(750 + 600 * i) });
+        Object.assign(row, payItemDefaults, { yil: db.day().slice(0, 4), tutar: decimal(750 + 600 * i) });
   // Only annual leave counts against what somebody has earned.
   for (const [izinturu, kodu, aciklama] of [
     ['1', 'YIL', 'Yıllık İzin'],

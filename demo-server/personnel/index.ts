@@ -2,26 +2,26 @@
 
 import { choiceTextOf } from '../columns.ts';
 import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
-import { seedDefinitions } from './definitions.ts';
-import { checkLeave, leaveViews, seedLeaves } from './leaves.ts';
-import { papers } from './papers.ts';
-import { ofPerson, seedPeople } from './people.ts';
-import { seedRecords } from './records.ts';
-import { seedSeverance, severance } from './severance.ts';
+import { seedPersonnelDefinitions } from './definitions.ts';
+import { checkLeave, leaveLists, seedLeaves } from './leaves.ts';
+import { personnelReports } from './papers.ts';
+import { employeeColumns, seedEmployees } from './people.ts';
+import { seedEmployeeRecords } from './records.ts';
+import { readOrComputeSeverance, seedSeverance } from './severance.ts';
 
 /** Rows with their employee and the words for their letters. */
-const listed =
-  (table: string, words: Record<string, string>) =>
+const listWithEmployee =
+  (table: string, choiceColumns: Record<string, string>) =>
   (_: Row, { db }: CallContext): Row[] =>
     db.table(table).map(row => ({
       ...row,
-      ...ofPerson(db, row),
+      ...employeeColumns(db, row),
       ...Object.fromEntries(
-        Object.entries(words).map(([name, column]) => [name, choiceTextOf(table, column, row)]),
+        Object.entries(choiceColumns).map(([name, column]) => [name, choiceTextOf(table, column, row)]),
       ),
     }));
 
-const follow = (row: Row, { db }: CallContext) => {
+const copyEmployeeNumber = (row: Row, { db }: CallContext) => {
   const owner = db.find(row._key_per_personel);
   if (!owner) throw refusal('Personel bulunamadı.');
   row.sicilno = owner.sicilno;
@@ -36,7 +36,7 @@ export const area: Area = {
     per1070hakedisler: 'per_yillikizin_hakedisleri',
   },
   rights: 'per per1000* per1030* per1040* per1060:- per1090* per1100* per1300* per9000:01-07,18-19',
-  reports: papers,
+  reports: personnelReports,
   forms: {
     per1001: [
       'per_personel',
@@ -104,22 +104,22 @@ export const area: Area = {
   },
   tables: ['per_yillikizin_hakedisleri'],
   seed(db) {
-    seedDefinitions(db);
-    const people = seedPeople(db);
+    seedPersonnelDefinitions(db);
+    const people = seedEmployees(db);
     seedLeaves(db, people);
-    seedRecords(db, people);
+    seedEmployeeRecords(db, people);
     seedSeverance(db, people);
   },
-  methods: { per_tazminat_hesapla: severance },
+  methods: { per_tazminat_hesapla: readOrComputeSeverance },
   computedLists: {
-    ...leaveViews,
-    per_personel_yakini_listele: listed('per_personel_yakini', {
+    ...leaveLists,
+    per_personel_yakini_listele: listWithEmployee('per_personel_yakini', {
       yakinlik: 'yakinlikderecesi',
       cinsiyet: 'cinsiyet',
     }),
-    per_izlemekayitlari_listele: listed('per_izlemekayitlari', { durumack: 'durum' }),
-    per_icra_nafaka_listele: listed('per_icra_dosyasi', { turuack: 'turu' }),
-    per_ekodemekesinti_fisleri_listele: listed('per_ekodemekesinti', {
+    per_izlemekayitlari_listele: listWithEmployee('per_izlemekayitlari', { durumack: 'durum' }),
+    per_icra_nafaka_listele: listWithEmployee('per_icra_dosyasi', { turuack: 'turu' }),
+    per_ekodemekesinti_fisleri_listele: listWithEmployee('per_ekodemekesinti', {
       turuack: 'turu',
       netbrutack: 'netbrut',
       birim: 'birim',
@@ -127,7 +127,7 @@ export const area: Area = {
     per_kidem_ihbar_listele: (_, { db }) =>
       db.table('per_tazminat').map(row => ({
         ...row,
-        ...ofPerson(db, row),
+        ...employeeColumns(db, row),
         netihbarkidem: decimal(
           Number(row.netodenenkidemtazminattutari) + Number(row.netodenenihbartazminattutari),
         ),
@@ -135,14 +135,14 @@ export const area: Area = {
   },
   beforeStoring: {
     per_izinler(row, ctx, old) {
-      follow(row, ctx);
+      copyEmployeeNumber(row, ctx);
       checkLeave(row, ctx, old);
     },
-    per_personel_yakini: follow,
-    per_izlemekayitlari: follow,
-    per_icra_dosyasi: follow,
+    per_personel_yakini: copyEmployeeNumber,
+    per_izlemekayitlari: copyEmployeeNumber,
+    per_icra_dosyasi: copyEmployeeNumber,
     per_ekodemekesinti(row, ctx) {
-      follow(row, ctx);
+      copyEmployeeNumber(row, ctx);
       row.yil = String(row.tarih).slice(0, 4);
     },
     per_personel(row, { db }, old) {

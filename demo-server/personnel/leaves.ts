@@ -5,23 +5,23 @@ import { choiceTextOf } from '../columns.ts';
 import { type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { day } from '../reports/reports.ts';
-import { ofPerson } from './people.ts';
+import { formatDay } from '../reports/reports.ts';
+import { employeeColumns } from './people.ts';
 
 const yearOf = (day: string) => Number(day.slice(0, 4));
-const count = (rows: Row[], name: string) => rows.reduce((sum, row) => sum + Number(row[name] || 0), 0);
-const isAnnual = (db: Db, leave: Row) => db.find(leave._key_per_izinkarti)?.izinturu === '1';
+const sumField = (rows: Row[], name: string) => rows.reduce((sum, row) => sum + Number(row[name] || 0), 0);
+const isAnnualLeave = (db: Db, leave: Row) => db.find(leave._key_per_izinkarti)?.izinturu === '1';
 
 /** What was refused is nobody's leave. */
-const leavesOf = (db: Db, person: unknown) =>
+const unrefusedLeaves = (db: Db, person: unknown) =>
   db
     .table('per_izinler')
     .filter(row => keyOf(row._key_per_personel) === keyOf(person) && row.onaydurumu !== 'R');
 
 /** The oldest year is used up first. */
-function yearsOf(db: Db, person: unknown): Row[] {
-  let taken = count(
-    leavesOf(db, person).filter(row => isAnnual(db, row)),
+function leaveEntitlements(db: Db, person: unknown): Row[] {
+  let taken = sumField(
+    unrefusedLeaves(db, person).filter(row => isAnnualLeave(db, row)),
     'izinligunsayisi',
   );
   return db
@@ -39,8 +39,8 @@ function yearsOf(db: Db, person: unknown): Row[] {
 }
 
 /** Nobody is on leave twice at once. */
-const other = (db: Db, row: Row, old?: Row): Row | undefined =>
-  leavesOf(db, row._key_per_personel).find(
+const findOverlappingLeave = (db: Db, row: Row, old?: Row): Row | undefined =>
+  unrefusedLeaves(db, row._key_per_personel).find(
     one => one !== old && one.baslangictarihi < row.bitistarihi && row.baslangictarihi < one.bitistarihi,
   );
 
@@ -77,7 +77,7 @@ export function seedLeaves(db: Db, people: Row[]): void {
         bodroyaaktar: 'H',
         aciklama: '',
       };
-      if (!other(db, row)) db.add('per_izinler', row);
+      if (!findOverlappingLeave(db, row)) db.add('per_izinler', row);
     };
     if (yearOf(isebaslamatarihi) < year - 1) add(annual, `${year - 1}-07-${10 + (i % 15)}`, 7, 'O');
     if (yearOf(isebaslamatarihi) < year) add(annual, `${year}-0${1 + (i % 3)}-1${i % 9}`, 3 + (i % 4), 'O');
@@ -88,15 +88,15 @@ export function seedLeaves(db: Db, people: Row[]): void {
 
 export function checkLeave(row: Row, { db, user, today }: CallContext, old?: Row): void {
   if (row.bitistarihi < row.baslangictarihi) throw refusal('Bitiş tarihi başlangıçtan önce olamaz.');
-  const taken = other(db, row, old);
+  const taken = findOverlappingLeave(db, row, old);
   if (taken && row.onaydurumu !== 'R')
     throw refusal(
-      `${day(taken.baslangictarihi)} - ${day(taken.bitistarihi)} tarihlerinde başka bir izni var.`,
+      `${formatDay(taken.baslangictarihi)} - ${formatDay(taken.bitistarihi)} tarihlerinde başka bir izni var.`,
     );
-  if (isAnnual(db, row) && row.onaydurumu !== 'R') {
+  if (isAnnualLeave(db, row) && row.onaydurumu !== 'R') {
     const free =
-      count(yearsOf(db, row._key_per_personel), leaveDayFields.left) +
-      (old && isAnnual(db, old) ? Number(old.izinligunsayisi) : 0);
+      sumField(leaveEntitlements(db, row._key_per_personel), leaveDayFields.left) +
+      (old && isAnnualLeave(db, old) ? Number(old.izinligunsayisi) : 0);
     if (Number(row.izinligunsayisi) > free)
       throw refusal(`Kalan yıllık izin ${free} gün, daha fazlası girilemez.`);
   }
@@ -109,21 +109,21 @@ export function checkLeave(row: Row, { db, user, today }: CallContext, old?: Row
   });
 }
 
-const leaveRow = (db: Db, row: Row): Row => ({
+const approvalColumns = (db: Db, row: Row): Row => ({
   onaytarihi: row.onaytarihi,
   onaydurumu: choiceTextOf('per_izinler', 'onaydurumu', row),
   onay_personeladisoyadi: db.find(row._key_sis_kullanici_onay)?.gercekadi ?? '',
   izindurumuack: choiceTextOf('per_izinler', 'izindurumu', row),
 });
 
-export const leaveViews: Record<string, (args: Row, ctx: CallContext) => Row[]> = {
+export const leaveLists: Record<string, (args: Row, ctx: CallContext) => Row[]> = {
   per_izinler_listele: (_, { db }) =>
     db
       .table('per_izinler')
       .map(row => ({
         ...row,
-        ...ofPerson(db, row),
-        ...leaveRow(db, row),
+        ...employeeColumns(db, row),
+        ...approvalColumns(db, row),
         izinkarti: db.find(row._key_per_izinkarti)?.aciklama ?? '',
       }))
       .sort((a: Row, b: Row) => String(b.baslangictarihi).localeCompare(String(a.baslangictarihi))),
@@ -132,19 +132,19 @@ export const leaveViews: Record<string, (args: Row, ctx: CallContext) => Row[]> 
       .table('per_personel')
       .filter(person => person.durum === 'A')
       .map(person => {
-        const years = yearsOf(db, person._key);
-        const last = leavesOf(db, person._key).at(-1);
+        const years = leaveEntitlements(db, person._key);
+        const last = unrefusedLeaves(db, person._key).at(-1);
         return {
           _key: person._key,
-          ...ofPerson(db, { _key_per_personel: person._key }),
-          ...leaveRow(db, last ?? {}),
-          izinligunsayisi: decimal(count(years, leaveDayFields.taken)),
-          [leaveDayFields.earned]: decimal(count(years, leaveDayFields.earned)),
-          [leaveDayFields.left]: decimal(count(years, leaveDayFields.left)),
+          ...employeeColumns(db, { _key_per_personel: person._key }),
+          ...approvalColumns(db, last ?? {}),
+          izinligunsayisi: decimal(sumField(years, leaveDayFields.taken)),
+          [leaveDayFields.earned]: decimal(sumField(years, leaveDayFields.earned)),
+          [leaveDayFields.left]: decimal(sumField(years, leaveDayFields.left)),
         };
       }),
   per_yillikizin_hakedisleri_listele: ({ params }, { db }) =>
     (params?._key ? [params._key] : db.table('per_personel').map(row => row._key))
-      .flatMap(person => yearsOf(db, person))
+      .flatMap(person => leaveEntitlements(db, person))
       .reverse(),
 };

@@ -4,30 +4,30 @@ import { employeeReports as codes } from '../../src/core/methods.ts';
 import { choiceTextOf } from '../columns.ts';
 import { type CallContext, type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { amount, day, field, record, wanted } from '../reports/reports.ts';
-import { ofPerson } from './people.ts';
-import { severance } from './severance.ts';
+import { formatAmount, formatDay, parameterField, recordField, requireRecord } from '../reports/reports.ts';
+import { employeeColumns } from './people.ts';
+import { readOrComputeSeverance } from './severance.ts';
 
-type Lines = [text: string, value: string][];
+type ReportLines = [text: string, value: string][];
 
-const paper = (
+const createEmployeeReport = (
   title: string,
-  lines: (person: Row, ctx: CallContext, param: Row) => Lines,
+  lines: (person: Row, ctx: CallContext, param: Row) => ReportLines,
   { key = 'personelkodu', more = [] as Row[], identity = true } = {},
 ): Report => ({
   title,
-  parameterFields: () => [record('Personel', 'per1000', key), ...more],
+  parameterFields: () => [recordField('Personel', 'per1000', key), ...more],
   createContent(param, ctx): ReportContent {
-    const person = wanted(ctx, keyOf(param._key), 'Lütfen Personel Seçiniz!');
-    const of = ofPerson(ctx.db, { _key_per_personel: person._key });
+    const person = requireRecord(ctx, keyOf(param._key), 'Lütfen Personel Seçiniz!');
+    const of = employeeColumns(ctx.db, { _key_per_personel: person._key });
     return {
       title,
       details: [
         ['Adı Soyadı', person.adisoyadi],
         ['Sicil No', person.sicilno],
-        ...((identity ? [['TC Kimlik No', person.tckimlikno]] : []) as Lines),
+        ...((identity ? [['TC Kimlik No', person.tckimlikno]] : []) as ReportLines),
         ['Departman', of.personeldepartman],
-        ['İşe Başlama', day(person.isebaslamatarihi)],
+        ['İşe Başlama', formatDay(person.isebaslamatarihi)],
       ],
       columns: [
         ['Açıklama', 34],
@@ -40,37 +40,37 @@ const paper = (
 });
 
 const leaveFields = [
-  field('izinbaslangictarihi', 'İzin Başlangıç Tarihi', 'date'),
-  field('izinbitistarihi', 'İzin Bitiş Tarihi', 'date'),
-  field('gunaraligi', 'Gün', 'numeric', { precision: 0 }),
-  field('izindonustarihi', 'İzin Dönüş Tarihi', 'date'),
+  parameterField('izinbaslangictarihi', 'İzin Başlangıç Tarihi', 'date'),
+  parameterField('izinbitistarihi', 'İzin Bitiş Tarihi', 'date'),
+  parameterField('gunaraligi', 'Gün', 'numeric', { precision: 0 }),
+  parameterField('izindonustarihi', 'İzin Dönüş Tarihi', 'date'),
 ];
 /** It tells no more than the list of leaves does. */
-const leave = (title: string) =>
-  paper(
+const createLeaveRequest = (title: string) =>
+  createEmployeeReport(
     title,
     (_, __, param) => [
-      ['İzin başlangıcı', day(param.izinbaslangictarihi)],
-      ['İzin bitişi', day(param.izinbitistarihi)],
-      ['İşe dönüş', day(param.izindonustarihi)],
+      ['İzin başlangıcı', formatDay(param.izinbaslangictarihi)],
+      ['İzin bitişi', formatDay(param.izinbitistarihi)],
+      ['İşe dönüş', formatDay(param.izindonustarihi)],
       ['Gün', String(param.gunaraligi ?? '')],
     ],
     { more: leaveFields, identity: false },
   );
 
-const contract = (person: Row): Lines => [
+const contractLines = (person: Row): ReportLines => [
   ['Görevi', person.gorevi],
-  ['Aylık ücret (brüt)', `${amount(person.maas)} TL`],
+  ['Aylık ücret (brüt)', `${formatAmount(person.maas)} TL`],
   ['Çalışma süresi', 'Haftada 45 saat'],
   ['Deneme süresi', 'İki ay'],
-  ['Sözleşme başlangıcı', day(person.isebaslamatarihi)],
+  ['Sözleşme başlangıcı', formatDay(person.isebaslamatarihi)],
 ];
-const reason = (person: Row, { db }: CallContext): string =>
+const leavingReason = (person: Row, { db }: CallContext): string =>
   String(db.find(person._key_per_istenayrilmanedenleri)?.aciklama ?? '');
 /** As it was stored for him, or else as it would come to now. */
-const severancePay = (person: Row, ctx: CallContext): Lines => {
+const severanceLines = (person: Row, ctx: CallContext): ReportLines => {
   const stored = ctx.db.table('per_tazminat').findLast(row => row._key_per_personel === person._key);
-  const now = stored ? {} : (severance({ key: person._key }, ctx).result as Row);
+  const now = stored ? {} : (readOrComputeSeverance({ key: person._key }, ctx).result as Row);
   const {
     kidemtazminatitutari = now.hakedilenkidemtutari,
     ihbartazminattutari = now.ihbartazminattutari,
@@ -78,142 +78,155 @@ const severancePay = (person: Row, ctx: CallContext): Lines => {
     netodenenihbartazminattutari = now.ihbarnetodenen,
   } = stored ?? {};
   return [
-    ['Kıdem tazminatı', amount(kidemtazminatitutari)],
-    ['İhbar tazminatı', amount(ihbartazminattutari)],
-    ['Ödenecek', amount(Number(netodenenkidemtazminattutari) + Number(netodenenihbartazminattutari))],
+    ['Kıdem tazminatı', formatAmount(kidemtazminatitutari)],
+    ['İhbar tazminatı', formatAmount(ihbartazminattutari)],
+    ['Ödenecek', formatAmount(Number(netodenenkidemtazminattutari) + Number(netodenenihbartazminattutari))],
   ];
 };
 
 /** Only about somebody who has left. */
-function leaving(person: Row, ctx: CallContext): Lines {
+function leavingLines(person: Row, ctx: CallContext): ReportLines {
   if (!person.istenayrilmatarihi) throw refusal(`${person.adisoyadi} çalışıyor: çıkış belgesi düzenlenemez.`);
   return [
-    ['İşten ayrılma', day(person.istenayrilmatarihi)],
-    ['Ayrılma nedeni', reason(person, ctx)],
+    ['İşten ayrılma', formatDay(person.istenayrilmatarihi)],
+    ['Ayrılma nedeni', leavingReason(person, ctx)],
   ];
 }
 
-function family(person: Row, { db }: CallContext): Lines {
+function familyLines(person: Row, { db }: CallContext): ReportLines {
   return db
     .table('per_personel_yakini')
     .filter(row => row._key_per_personel === person._key)
     .map(row => [
       choiceTextOf('per_personel_yakini', 'yakinlikderecesi', row),
-      `${row.adisoyadi}, ${row.tckimlikno}, ${day(row.dogumtarihi)}`,
+      `${row.adisoyadi}, ${row.tckimlikno}, ${formatDay(row.dogumtarihi)}`,
     ]);
 }
-function patients(person: Row, ctx: CallContext): Lines {
-  const rows = family(person, ctx);
+function requiredFamilyLines(person: Row, ctx: CallContext): ReportLines {
+  const rows = familyLines(person, ctx);
   if (!rows.length) throw refusal(`${person.adisoyadi} için kayıtlı eş ya da çocuk yok.`);
   return rows;
 }
 
-const insured = (person: Row): Lines => [
+const insuranceLines = (person: Row): ReportLines => [
   ['Sigorta kolu', choiceTextOf('per_personel', 'sigortagrubu', person)],
   ['Görevi', person.gorevi],
 ];
-const absence = (_: Row, ctx: CallContext): Lines => [['İşe gelinmeyen gün', day(ctx.today())]];
+const absenceLines = (_: Row, ctx: CallContext): ReportLines => [
+  ['İşe gelinmeyen gün', formatDay(ctx.today())],
+];
 
-const TITLES: Record<string, [title: string, lines: (person: Row, ctx: CallContext) => Lines]> = {
-  belirliissozlesmesi: [
-    'Belirli Süreli İş Sözleşmesi',
-    person => [...contract(person), ['Sözleşme bitişi', day(addDays(person.isebaslamatarihi, 364))]],
-  ],
-  belirsizsureliissozlesmesi: [
-    'Belirsiz Süreli İş Sözleşmesi',
-    person => [...contract(person), ['Sözleşme bitişi', 'Belirsiz süreli']],
-  ],
-  iscibildirimlistesi: [
-    'İşçi Bildirim Listesi',
-    (person, { db }) => [
-      ['İşyeri', String(db.find(person._key_sis_sube)?.subeadi ?? '')],
-      ['İşe giriş', day(person.isebaslamatarihi)],
-      ['Görevi', person.gorevi],
-    ],
-  ],
-  sigortaliisegirisbildirgesi: [
-    'Sigortalı İşe Giriş Bildirgesi',
-    (person, { db }) => [
-      ...insured(person),
-      ['Meslek kodu', String(db.find(person.iskurmeslekkodu)?.meslekkodu ?? '')],
-      ['Doğum tarihi', day(person.dogumtarihi)],
-    ],
-  ],
-  iscicikisbildirimlistesi: ['İşçi Çıkış Bildirim Listesi', leaving],
-  istenayrilmabildirgesi: [
-    'İşten Ayrılma Bildirgesi',
-    (person, ctx) => [...leaving(person, ctx), ...insured(person)],
-  ],
-  istifadilekcesi: [
-    'İstifa Dilekçesi',
-    (person, ctx) => [
-      ['Görevi', person.gorevi],
-      ['Dilekçe', 'Görevimden kendi isteğimle ayrılmak istiyorum.'],
-      ['Tarih', day(person.istenayrilmatarihi ?? ctx.today())],
-    ],
-  ],
-  ibraname: [
-    'İbraname',
-    (person, ctx) => [
-      ...severancePay(person, ctx),
-      ['Beyan', 'Bu tutarları aldım; işverenden başka alacağım kalmamıştır.'],
-    ],
-  ],
-  personelcalismabelgesi: [
-    'Çalışma Belgesi',
-    person => [
-      ['Görevi', person.gorevi],
-      [
-        'Çalıştığı süre',
-        `${day(person.isebaslamatarihi)} - ${day(person.istenayrilmatarihi) || 'çalışıyor'}`,
+const reportsByName: Record<string, [title: string, lines: (person: Row, ctx: CallContext) => ReportLines]> =
+  {
+    belirliissozlesmesi: [
+      'Belirli Süreli İş Sözleşmesi',
+      person => [
+        ...contractLines(person),
+        ['Sözleşme bitişi', formatDay(addDays(person.isebaslamatarihi, 364))],
       ],
     ],
-  ],
-  vizitekagidi: ['Vizite Kağıdı', (person, ctx) => [...insured(person), ['Sevk tarihi', day(ctx.today())]]],
-  vizitekagidiescocukicin: ['Vizite Kağıdı (Eş, Çocuk)', patients],
-  sigortakolutercihbildirimi: ['Sigorta Kolu Tercih Bildirimi', insured],
-  ihtarname: [
-    'İhtarname',
-    (person, ctx) => [...absence(person, ctx), ['İhtar', 'Mazeretinizi üç iş günü içinde bildirin.']],
-  ],
-  devamsizliktutanagi: [
-    'Devamsızlık Tutanağı',
-    (person, ctx) => [...absence(person, ctx), ['Tespit', 'Mazeret bildirmeden işe gelmedi.']],
-  ],
-  personelisedavetyazisi: [
-    'İşe Davet Yazısı',
-    (person, ctx) => [
-      ...absence(person, ctx),
-      ['Davet', `En geç ${day(addDays(ctx.today(), 3))} tarihinde işe başlamanız beklenir.`],
+    belirsizsureliissozlesmesi: [
+      'Belirsiz Süreli İş Sözleşmesi',
+      person => [...contractLines(person), ['Sözleşme bitişi', 'Belirsiz süreli']],
     ],
-  ],
-  personelailedurumubildirimi: [
-    'Aile Durumu Bildirimi',
-    (person, ctx) => [
-      ['Medeni hali', choiceTextOf('per_personel', 'medenihali', person)],
-      ...family(person, ctx),
+    iscibildirimlistesi: [
+      'İşçi Bildirim Listesi',
+      (person, { db }) => [
+        ['İşyeri', String(db.find(person._key_sis_sube)?.subeadi ?? '')],
+        ['İşe giriş', formatDay(person.isebaslamatarihi)],
+        ['Görevi', person.gorevi],
+      ],
     ],
-  ],
-  calisanlaraaitkimlikbildirmebelgesi: [
-    'Kimlik Bildirme Belgesi',
-    (person, { db }) => [
-      ['Doğum tarihi', day(person.dogumtarihi)],
-      ['Cinsiyet', choiceTextOf('per_personel', 'cinsiyet', person)],
-      ['Uyruk', String(db.find(person._key_sis_uyruk)?.aciklama ?? '')],
+    sigortaliisegirisbildirgesi: [
+      'Sigortalı İşe Giriş Bildirgesi',
+      (person, { db }) => [
+        ...insuranceLines(person),
+        ['Meslek kodu', String(db.find(person.iskurmeslekkodu)?.meslekkodu ?? '')],
+        ['Doğum tarihi', formatDay(person.dogumtarihi)],
+      ],
     ],
-  ],
-};
+    iscicikisbildirimlistesi: ['İşçi Çıkış Bildirim Listesi', leavingLines],
+    istenayrilmabildirgesi: [
+      'İşten Ayrılma Bildirgesi',
+      (person, ctx) => [...leavingLines(person, ctx), ...insuranceLines(person)],
+    ],
+    istifadilekcesi: [
+      'İstifa Dilekçesi',
+      (person, ctx) => [
+        ['Görevi', person.gorevi],
+        ['Dilekçe', 'Görevimden kendi isteğimle ayrılmak istiyorum.'],
+        ['Tarih', formatDay(person.istenayrilmatarihi ?? ctx.today())],
+      ],
+    ],
+    ibraname: [
+      'İbraname',
+      (person, ctx) => [
+        ...severanceLines(person, ctx),
+        ['Beyan', 'Bu tutarları aldım; işverenden başka alacağım kalmamıştır.'],
+      ],
+    ],
+    personelcalismabelgesi: [
+      'Çalışma Belgesi',
+      person => [
+        ['Görevi', person.gorevi],
+        [
+          'Çalıştığı süre',
+          `${formatDay(person.isebaslamatarihi)} - ${formatDay(person.istenayrilmatarihi) || 'çalışıyor'}`,
+        ],
+      ],
+    ],
+    vizitekagidi: [
+      'Vizite Kağıdı',
+      (person, ctx) => [...insuranceLines(person), ['Sevk tarihi', formatDay(ctx.today())]],
+    ],
+    vizitekagidiescocukicin: ['Vizite Kağıdı (Eş, Çocuk)', requiredFamilyLines],
+    sigortakolutercihbildirimi: ['Sigorta Kolu Tercih Bildirimi', insuranceLines],
+    ihtarname: [
+      'İhtarname',
+      (person, ctx) => [...absenceLines(person, ctx), ['İhtar', 'Mazeretinizi üç iş günü içinde bildirin.']],
+    ],
+    devamsizliktutanagi: [
+      'Devamsızlık Tutanağı',
+      (person, ctx) => [...absenceLines(person, ctx), ['Tespit', 'Mazeret bildirmeden işe gelmedi.']],
+    ],
+    personelisedavetyazisi: [
+      'İşe Davet Yazısı',
+      (person, ctx) => [
+        ...absenceLines(person, ctx),
+        ['Davet', `En geç ${formatDay(addDays(ctx.today(), 3))} tarihinde işe başlamanız beklenir.`],
+      ],
+    ],
+    personelailedurumubildirimi: [
+      'Aile Durumu Bildirimi',
+      (person, ctx) => [
+        ['Medeni hali', choiceTextOf('per_personel', 'medenihali', person)],
+        ...familyLines(person, ctx),
+      ],
+    ],
+    calisanlaraaitkimlikbildirmebelgesi: [
+      'Kimlik Bildirme Belgesi',
+      (person, { db }) => [
+        ['Doğum tarihi', formatDay(person.dogumtarihi)],
+        ['Cinsiyet', choiceTextOf('per_personel', 'cinsiyet', person)],
+        ['Uyruk', String(db.find(person._key_sis_uyruk)?.aciklama ?? '')],
+      ],
+    ],
+  };
 
-export const papers: Record<string, Report> = {
+export const personnelReports: Record<string, Report> = {
   ...Object.fromEntries(
-    Object.entries(TITLES).map(([name, [title, lines]]) => [
+    Object.entries(reportsByName).map(([name, [title, lines]]) => [
       codes[name as 'ibraname'].code,
-      paper(title, lines),
+      createEmployeeReport(title, lines),
     ]),
   ),
-  [codes.ucretliizinistekformu.code]: leave('Ücretli İzin İstek Formu'),
-  [codes.ucretsizizinistekformu.code]: leave('Ücretsiz İzin İstek Formu'),
-  [codes.kidemihbartazminatbordrosu.code]: paper('Kıdem-İhbar Tazminatı Bordrosu', severancePay, {
-    key: 'carikartkodu',
-  }),
+  [codes.ucretliizinistekformu.code]: createLeaveRequest('Ücretli İzin İstek Formu'),
+  [codes.ucretsizizinistekformu.code]: createLeaveRequest('Ücretsiz İzin İstek Formu'),
+  [codes.kidemihbartazminatbordrosu.code]: createEmployeeReport(
+    'Kıdem-İhbar Tazminatı Bordrosu',
+    severanceLines,
+    {
+      key: 'carikartkodu',
+    },
+  ),
 };

@@ -16,12 +16,13 @@ const COUNT = 32;
 const MEN = 'Oğuz İlker Ümit Ömer Kerem Tuğrul Mert Yiğit Cihan'.split(' ');
 const WOMEN = 'Nilay Şule Çağla Işıl Güneş Şirin Iraz Özge Pınar Gökçe Ahu'.split(' ');
 const firstName = (name: string) => name.split(' ')[0];
-export const nameFor = (cinsiyet: string, i: number): string => itemInTurn(cinsiyet === 'E' ? MEN : WOMEN, i);
+export const firstNameFor = (cinsiyet: string, i: number): string =>
+  itemInTurn(cinsiyet === 'E' ? MEN : WOMEN, i);
 
 /** So many years ago, on a day of his own. */
-const yearsAgo = (db: Db, years: number, i: number) => db.day(-365 * years - 11 * i);
+const dayYearsAgo = (db: Db, years: number, i: number) => db.day(-365 * years - 11 * i);
 
-export function seedPeople(db: Db): Row[] {
+export function seedEmployees(db: Db): Row[] {
   const [branches, departments, reasons, jobs, groups, shifts, extras, aids] = [
     'sis_sube',
     'sis_departman',
@@ -58,7 +59,7 @@ export function seedPeople(db: Db): Row[] {
       _key_sis_sube: itemInTurn(branches!, i)._key,
       _key_sis_departman: i % 8 === 7 ? 0 : itemInTurn(departments!, i)._key,
       durum: left ? 'P' : 'A',
-      isebaslamatarihi: yearsAgo(db, 1 + ((i * 3) % 14), i),
+      isebaslamatarihi: dayYearsAgo(db, 1 + ((i * 3) % 14), i),
       istenayrilmatarihi: left ? db.day(-20 - i) : null,
       _key_per_istenayrilmanedenleri: left ? itemInTurn(reasons!, i)._key : 0,
       _key_per_istenayrilmanedenleri_iskur: left ? itemInTurn(reasons!, i)._key : 0,
@@ -71,13 +72,13 @@ export function seedPeople(db: Db): Row[] {
       _key_per_mesaigunleri: itemInTurn(shifts!, i)._key,
       iskurmeslekkodu: itemInTurn(jobs!, i)._key,
       csgbiskolu: '10',
-      kidemtarihi: yearsAgo(db, 1 + ((i * 3) % 14), i),
+      kidemtarihi: dayYearsAgo(db, 1 + ((i * 3) % 14), i),
       sozlesmebitistarihi: '2099-12-31',
       gvmatrahmuafiyetibaslangic: null,
       _key_sis_seviyekodu: 0,
       _key_prj_proje: 0,
       tckimlikno: identityNumber(i + 40),
-      dogumtarihi: yearsAgo(db, 24 + ((i * 5) % 31), i),
+      dogumtarihi: dayYearsAgo(db, 24 + ((i * 5) % 31), i),
       cinsiyet: MEN.includes(firstName(adisoyadi)!) ? 'E' : 'K',
       medenihali: i % 3 ? 'E' : 'B',
       _key_sis_uyruk: db.table('sis_uyruk')[0]!._key,
@@ -93,7 +94,7 @@ export function seedPeople(db: Db): Row[] {
 }
 
 /** What a list says of the employee that a record belongs to. */
-export function ofPerson(db: Db, row: Row): Row {
+export function employeeColumns(db: Db, row: Row): Row {
   const person = db.find(row._key_per_personel) ?? {};
   const branch = row._key_sis_sube || person._key_sis_sube || 0;
   const department = db.find(person._key_sis_departman)?.aciklama ?? '';

@@ -1,9 +1,9 @@
 /** Family, comings and goings, court files and single payments of each employee. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { identityNumber, itemInTurn } from '../inventedNames.ts';
-import { nameFor } from './people.ts';
+import { firstNameFor } from './people.ts';
 
-export function seedRecords(db: Db, people: Row[]): void {
+export function seedEmployeeRecords(db: Db, people: Row[]): void {
   const [extras, deductions, aids] = [
     'per_ekkazanc_kartlari',
     'per_kesinti_kalemi',
@@ -12,11 +12,11 @@ export function seedRecords(db: Db, people: Row[]): void {
   for (const [i, { _key: _key_per_personel, ...own }] of people.entries()) {
     const of = { _key_per_personel, sicilno: own.sicilno };
     const year = db.day().slice(0, 4);
-    const relative = (yakinlikderecesi: string, cinsiyet: string, age: number) => {
+    const addRelative = (yakinlikderecesi: string, cinsiyet: string, age: number) => {
       const isChild = yakinlikderecesi === '2';
       db.add('per_personel_yakini', {
         ...of,
-        adisoyadi: `${nameFor(cinsiyet, i + age)} ${own.adisoyadi.split(' ').at(-1)}`,
+        adisoyadi: `${firstNameFor(cinsiyet, i + age)} ${own.adisoyadi.split(' ').at(-1)}`,
         yakinlikderecesi,
         cinsiyet,
         tckimlikno: identityNumber(i * 3 + age),
@@ -27,10 +27,10 @@ export function seedRecords(db: Db, people: Row[]): void {
         agibitistarihi: isChild ? `${year}-12-31` : null,
       });
     };
-    if (own.medenihali === 'E') relative('1', own.cinsiyet === 'K' ? 'E' : 'K', 33);
-    if (i % 3 === 1) relative('2', i % 2 ? 'K' : 'E', 4 + (i % 9));
+    if (own.medenihali === 'E') addRelative('1', own.cinsiyet === 'K' ? 'E' : 'K', 33);
+    if (i % 3 === 1) addRelative('2', i % 2 ? 'K' : 'E', 4 + (i % 9));
 
-    const track = (durum: string, islemtarihi: string) =>
+    const addTrackingRecord = (durum: string, islemtarihi: string) =>
       db.add('per_izlemekayitlari', {
         ...of,
         durum,
@@ -40,8 +40,8 @@ export function seedRecords(db: Db, people: Row[]): void {
         _key_sis_departman: own._key_sis_departman,
         aciklama: durum === 'G' ? 'İşe giriş' : 'Kendi isteğiyle',
       });
-    track('G', own.isebaslamatarihi);
-    if (own.istenayrilmatarihi) track('C', own.istenayrilmatarihi);
+    addTrackingRecord('G', own.isebaslamatarihi);
+    if (own.istenayrilmatarihi) addTrackingRecord('C', own.istenayrilmatarihi);
 
     if (i % 7 === 2)
       db.add('per_icra_dosyasi', {

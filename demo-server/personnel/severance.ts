@@ -3,12 +3,12 @@ import { type CallContext, decimal, type Reply, type Row } from '../core.ts';
 
 const STAMP = 0.00759;
 const INCOME = 0.15;
-const two = (value: number) => decimal(value.toFixed(2));
+const toCents = (value: number) => decimal(value.toFixed(2));
 /** What is left after what was taken, each as it is printed. */
-const net = (all: string, ...taken: string[]) =>
-  two(taken.reduce((sum, one) => sum - Number(one), Number(all)));
+const subtract = (all: string, ...taken: string[]) =>
+  toCents(taken.reduce((sum, one) => sum - Number(one), Number(all)));
 
-function compute(person: Row, today: string): Row {
+function computeSeverance(person: Row, today: string): Row {
   const istenayrilmatarihi = person.istenayrilmatarihi || today;
   const days =
     (Date.parse(istenayrilmatarihi) - Date.parse(person.kidemtarihi || person.isebaslamatarihi)) / 86400000;
@@ -17,9 +17,9 @@ function compute(person: Row, today: string): Row {
   const severance = days < 365 ? 0 : (wage * days) / 365;
   const weeks = days < 182 ? 2 : days < 547 ? 4 : days < 1095 ? 6 : 8;
   const notice = (wage / 30) * 7 * weeks;
-  const [hakedilenkidemtutari, kidemdamgavergisi] = [two(severance), two(severance * STAMP)];
+  const [hakedilenkidemtutari, kidemdamgavergisi] = [toCents(severance), toCents(severance * STAMP)];
   const [ihbartazminattutari, ihbargelirvergisi, ihbardamgavergisi] = [1, INCOME, STAMP].map(part =>
-    two(notice * part),
+    toCents(notice * part),
   ) as [string, string, string];
   return {
     maas: person.maas,
@@ -27,26 +27,26 @@ function compute(person: Row, today: string): Row {
     istenayrilmatarihi,
     hakedilenkidemtutari,
     kidemdamgavergisi,
-    kidemnetodenen: net(hakedilenkidemtutari, kidemdamgavergisi),
+    kidemnetodenen: subtract(hakedilenkidemtutari, kidemdamgavergisi),
     ihbartazminattutari,
     ihbargelirvergisi,
     ihbardamgavergisi,
-    ihbarnetodenen: net(ihbartazminattutari, ihbargelirvergisi, ihbardamgavergisi),
+    ihbarnetodenen: subtract(ihbartazminattutari, ihbargelirvergisi, ihbardamgavergisi),
     ucretsizizinligun: decimal(0),
-    kumulatifgelirvergisimatrahi: two(wage * 0.85 * Number(today.slice(5, 7))),
+    kumulatifgelirvergisimatrahi: toCents(wage * 0.85 * Number(today.slice(5, 7))),
   };
 }
 
 /** One call reads a stored record by its key and computes for a person by his. */
-export function severance({ key }: Row, { db, call, today }: CallContext): Reply {
+export function readOrComputeSeverance({ key }: Row, { db, call, today }: CallContext): Reply {
   const row = db.find(key);
   const isPerson = row && db.table('per_personel').includes(row);
-  return isPerson ? { result: compute(row, today()) } : call('per_kidem_ihbar_getir', { key });
+  return isPerson ? { result: computeSeverance(row, today()) } : call('per_kidem_ihbar_getir', { key });
 }
 
 export function seedSeverance(db: CallContext['db'], people: Row[]): void {
   for (const person of people.filter(row => row.durum === 'P')) {
-    const of = compute(person, db.day());
+    const of = computeSeverance(person, db.day());
     db.add('per_tazminat', {
       _key_per_personel: person._key,
       _key_sis_sube: 0,

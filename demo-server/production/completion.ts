@@ -8,10 +8,10 @@ import { changeLineField, createLine, setQuantityFromDetails } from '../document
 import { findSession, openSession, setHeaderField } from '../documents/openDocuments.ts';
 import { saveOrDiscard } from '../documents/saveDocument.ts';
 import { keyOf } from '../json.ts';
-import { kinds } from './seed.ts';
+import { lineKinds } from './seed.ts';
 
-const WORK = 'ure_is_emri';
-const ORDER = 'ure_uretim_emri';
+const WORK_ORDERS = 'ure_is_emri';
+const PRODUCTION_ORDERS = 'ure_uretim_emri';
 const stateNames: Record<string, string> = {
   '1': 'planlandı',
   '2': 'başlatıldı',
@@ -19,33 +19,33 @@ const stateNames: Record<string, string> = {
   '4': 'iptal edildi',
 };
 /** What each state may turn into. */
-const next: Record<string, string> = { '1': '234', '2': '34', '3': '2', '4': '2' };
-const lineKinds = [
+const nextStates: Record<string, string> = { '1': '234', '2': '34', '3': '2', '4': '2' };
+const lineKindNames = [
   ['1', '+ Çıkan'],
   ['2', '- Giren'],
   ['3', '- Fire'],
   ['4', '+ Çıkan (Yan)'],
 ];
 
-export const worksOf = (db: Db, order: Row): Row[] =>
-  db.table(WORK).filter(row => row._key_ure_uretim_emri === order._key);
+export const workOrdersOf = (db: Db, order: Row): Row[] =>
+  db.table(WORK_ORDERS).filter(row => row._key_ure_uretim_emri === order._key);
 
-function orderOf(db: Db, key: unknown): Row {
+function requireOrder(db: Db, key: unknown): Row {
   const row = db.find(key);
-  if (!row || !(db.table(WORK).includes(row) || db.table(ORDER).includes(row)))
+  if (!row || !(db.table(WORK_ORDERS).includes(row) || db.table(PRODUCTION_ORDERS).includes(row)))
     throw refusal('Emir bulunamadı.');
   return row;
 }
 
 /** The units of a line with their factors, then the chosen one. */
-const units = (db: Db, card: Row | undefined, chosen: unknown): unknown[] => {
+const unitsWithFactors = (db: Db, card: Row | undefined, chosen: unknown): unknown[] => {
   const pairs = unitList(db, card, chosen);
   return pairs.map((pair, i) =>
     Array.isArray(pair) ? [...pair, toDecimal(unitFactor(card?.m_birimler[i]))] : pair,
   );
 };
 
-export function shownLine(db: Db, work: Row, line: Row): Row {
+export function lineForReply(db: Db, work: Row, line: Row): Row {
   const card = db.find(line._key_scf_stokkart);
   const centre = db.find(line._key_muh_masrafmerkezi);
   return {
@@ -57,36 +57,36 @@ export function shownLine(db: Db, work: Row, line: Row): Row {
     ozelalanf: card?.ozelalanf ?? '',
     masrafmerkezikodu: centre?.kodu ?? '',
     masrafmerkeziaciklama: centre?.aciklama ?? '',
-    _key_scf_stokkart_birimleri_plan: units(db, card, line._key_scf_stokkart_birimleri_plan),
-    _key_scf_stokkart_birimleri_gercek: units(db, card, line._key_scf_stokkart_birimleri_gercek),
+    _key_scf_stokkart_birimleri_plan: unitsWithFactors(db, card, line._key_scf_stokkart_birimleri_plan),
+    _key_scf_stokkart_birimleri_gercek: unitsWithFactors(db, card, line._key_scf_stokkart_birimleri_gercek),
   };
 }
 
-function read({ params }: Row, { db }: CallContext): Reply {
-  const order = orderOf(db, params._key);
+function readCompletion({ params }: Row, { db }: CallContext): Reply {
+  const order = requireOrder(db, params._key);
   const { m_kalemler, m_satislar, ...head } = order;
   if (params.turu === 'ISEMRI')
     return {
       result: {
         ...head,
         uretimemrikodu: db.find(order._key_ure_uretim_emri)?.uretimemrikodu ?? '',
-        __kalemler: m_kalemler.map((line: Row) => shownLine(db, order, line)),
+        __kalemler: m_kalemler.map((line: Row) => lineForReply(db, order, line)),
       },
     };
-  const lines = worksOf(db, order).flatMap(work =>
-    work.m_kalemler.map((line: Row) => shownLine(db, work, line)),
+  const lines = workOrdersOf(db, order).flatMap(work =>
+    work.m_kalemler.map((line: Row) => lineForReply(db, work, line)),
   );
-  const __kalemler = lines.map(line => ({ ...line, kalemturu: [...lineKinds, line.kalemturu] }));
+  const __kalemler = lines.map(line => ({ ...line, kalemturu: [...lineKindNames, line.kalemturu] }));
   // What a work order took has its numbers once that is completed.
   const __kalemlerIsEmri = lines.filter(line => db.find(line._key_ure_is_emri)!.durum !== '3');
   return { result: { ...head, isemrikodu: '', __kalemler, __kalemlerIsEmri } };
 }
 
 /** Realised quantities. Lines without a key are new; those that were deleted may be told again. */
-function save({ kart }: Row, { db }: CallContext): Reply {
-  const order = orderOf(db, kart._key);
+function saveRealisedQuantities({ kart }: Row, { db }: CallContext): Reply {
+  const order = requireOrder(db, kart._key);
   if (order.durum === '3') throw refusal('Tamamlanmış emir değiştirilemez.');
-  const works = kart.turu === 'ISEMRI' ? [order] : worksOf(db, order);
+  const works = kart.turu === 'ISEMRI' ? [order] : workOrdersOf(db, order);
   for (const line of kart.__kalemler) {
     const card = db.find(line._key_scf_stokkart);
     if (!card) throw refusal('Stok seçilmemiş kalem var.');
@@ -110,10 +110,11 @@ function save({ kart }: Row, { db }: CallContext): Reply {
   return { msg: 'Gerçekleşen miktarlar kaydedildi.' };
 }
 
-const unequal = (card: Row) => refusal(`${card.aciklama}: seri-lot miktarı, gerçekleşen miktara eşit değil.`);
+const wrongSerialQuantity = (card: Row) =>
+  refusal(`${card.aciklama}: seri-lot miktarı, gerçekleşen miktara eşit değil.`);
 
 /** One slip for what a work order moved in one way. */
-function book(
+function addMaterialSlip(
   work: Row,
   turu: string,
   lines: Row[],
@@ -152,7 +153,7 @@ function book(
           });
       }
       setQuantityFromDetails(session, line, ctx);
-      if (open.gt(0)) throw unequal(card);
+      if (open.gt(0)) throw wrongSerialQuantity(card);
     } else changeLineField(session, line, 'miktar', from.miktar_gercek, ctx);
     doc.m_kalemler.push(line);
   }
@@ -160,19 +161,19 @@ function book(
 }
 
 /** Everything that a completed order moves, or nothing of it. */
-function bookAll(works: Row[], kart: Row, ctx: CallContext) {
+function addMaterialSlips(works: Row[], kart: Row, ctx: CallContext) {
   const serials: Row[] = (kart.__serilotlar ?? []).map((one: Row) => ({ ...one, miktar: big(one.miktar) }));
   const slips = ctx.db.table('scf_malzeme_fisi');
   const before = new Set(slips);
   const ways: [string, string[]][] = [
-    ['3', [kinds.material]],
-    [kart['fire.urg'] === 't' ? '2' : '4', [kinds.scrap]],
-    ['2', [kinds.product, kinds.besides]],
+    ['3', [lineKinds.material]],
+    [kart['fire.urg'] === 't' ? '2' : '4', [lineKinds.scrap]],
+    ['2', [lineKinds.product, lineKinds.besides]],
   ];
   try {
     for (const work of works)
       for (const [turu, of] of ways)
-        book(
+        addMaterialSlip(
           work,
           turu,
           work.m_kalemler.filter((line: Row) => of.includes(line.kalemturu)),
@@ -181,28 +182,30 @@ function bookAll(works: Row[], kart: Row, ctx: CallContext) {
           ctx,
         );
     const surplus = serials.find(one => one.card && one.miktar.gt(0));
-    if (surplus) throw unequal(surplus.card);
+    if (surplus) throw wrongSerialQuantity(surplus.card);
   } catch (error) {
     for (const slip of [...slips]) if (!before.has(slip)) ctx.db.remove('scf_malzeme_fisi', slip);
     throw error;
   }
 }
 
-function move(table: string, { kart }: Row, ctx: CallContext): Reply {
+function changeState(table: string, { kart }: Row, ctx: CallContext): Reply {
   const { db } = ctx;
-  const order = orderOf(db, kart._key);
+  const order = requireOrder(db, kart._key);
   const durum = String(kart.durum);
   if (order.durum === durum) throw refusal(`Emir zaten ${stateNames[durum]}.`);
-  if (!next[order.durum]?.includes(durum)) throw refusal('Emir bu duruma getirilemez.');
-  const works = table === WORK ? [order] : worksOf(db, order);
-  const moving = works.filter(work => next[work.durum]?.includes(durum));
+  if (!nextStates[order.durum]?.includes(durum)) throw refusal('Emir bu duruma getirilemez.');
+  const works = table === WORK_ORDERS ? [order] : workOrdersOf(db, order);
+  const moving = works.filter(work => nextStates[work.durum]?.includes(durum));
   // Nothing is left to book where each of its work orders was completed by itself.
   if (durum === '3' && moving.length) {
     const made = moving.some(work =>
-      work.m_kalemler.some((line: Row) => line.kalemturu === kinds.product && big(line.miktar_gercek).gt(0)),
+      work.m_kalemler.some(
+        (line: Row) => line.kalemturu === lineKinds.product && big(line.miktar_gercek).gt(0),
+      ),
     );
     if (!made) throw refusal('Gerçekleşen mamül miktarı girilmemiş.');
-    bookAll(moving, kart, ctx);
+    addMaterialSlips(moving, kart, ctx);
   }
   // Back to work: what its completion had booked is taken back.
   if (order.durum === '3')
@@ -214,9 +217,9 @@ function move(table: string, { kart }: Row, ctx: CallContext): Reply {
 
 export const completion: Pick<Area, 'methods'> = {
   methods: {
-    [names.tamamlamaGetir]: read,
-    ure_uretim_is_emri_tamamla: save,
-    ure_is_emri_durum_degistir: (args, ctx) => move(WORK, args, ctx),
-    ure_uretim_emri_durum_degistir: (args, ctx) => move(ORDER, args, ctx),
+    [names.tamamlamaGetir]: readCompletion,
+    ure_uretim_is_emri_tamamla: saveRealisedQuantities,
+    ure_is_emri_durum_degistir: (args, ctx) => changeState(WORK_ORDERS, args, ctx),
+    ure_uretim_emri_durum_degistir: (args, ctx) => changeState(PRODUCTION_ORDERS, args, ctx),
   },
 };

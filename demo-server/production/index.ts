@@ -4,51 +4,55 @@ import { type Area, type Db, type Row, refusal } from '../core.ts';
 import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { findCode, linkedRecord, unitList, unitName, unitOf } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
-import { completion, shownLine, worksOf } from './completion.ts';
-import { papers } from './papers.ts';
-import { kinds, seedProduction } from './seed.ts';
+import { completion, lineForReply, workOrdersOf } from './completion.ts';
+import { productionReports } from './papers.ts';
+import { lineKinds, seedProduction } from './seed.ts';
 
-const MOVES = 'ure_is_emri_operator_hareket';
+const OPERATOR_MOVEMENTS = 'ure_is_emri_operator_hareket';
 const STATES = '1=Planlanıyor|2=Devam Ediyor|3=Tamamlandı|4=İptal Edildi';
-const stateText = (durum: unknown) =>
+const stateName = (durum: unknown) =>
   STATES.split('|')
     .find(one => one.startsWith(`${durum}=`))
     ?.slice(2) ?? '';
 
-const productOf = (work: Row): Row | undefined =>
-  work.m_kalemler.find((line: Row) => line.kalemturu === kinds.product);
+const productLineOf = (work: Row): Row | undefined =>
+  work.m_kalemler.find((line: Row) => line.kalemturu === lineKinds.product);
 
 /** The stock that a movement is about: its own, or what the work order makes. */
-const stockOf = (db: Db, move: Row): Row | undefined =>
+const movedProduct = (db: Db, move: Row): Row | undefined =>
   db.find(
     ['sarf', 'fire', 'yan'].map(way => move[`_key_scf_stokkart_${way}`]).find(keyOf) ||
-      productOf(db.find(move._key_ure_is_emri) ?? { m_kalemler: [] })?._key_scf_stokkart,
+      productLineOf(db.find(move._key_ure_is_emri) ?? { m_kalemler: [] })?._key_scf_stokkart,
   );
 
 /** The line of its work order that a movement counts on. */
-const lineOf = (db: Db, move: Row): Row | undefined =>
+const workOrderLineOf = (db: Db, move: Row): Row | undefined =>
   db
     .find(move._key_ure_is_emri)
     ?.m_kalemler.find(
       (one: Row) =>
-        one.kalemturu === lineKind[move.turu] && one._key_scf_stokkart === stockOf(db, move)?._key,
+        one.kalemturu === lineKindByMovementKind[move.turu] &&
+        one._key_scf_stokkart === movedProduct(db, move)?._key,
     );
 
-const moveRow = (db: Db, move: Row): Row => ({
+const movementRow = (db: Db, move: Row): Row => ({
   ...move,
   operatoradi: db.find(move._key_ure_operator)?.adi ?? '',
-  stokaciklama: stockOf(db, move)?.aciklama ?? '',
-  birim: unitName(db, unitOf(stockOf(db, move), lineOf(db, move)?._key_scf_stokkart_birimleri_gercek)),
+  stokaciklama: movedProduct(db, move)?.aciklama ?? '',
+  birim: unitName(
+    db,
+    unitOf(movedProduct(db, move), workOrderLineOf(db, move)?._key_scf_stokkart_birimleri_gercek),
+  ),
   miktar_bagimli: toDecimal(
     db
-      .table(MOVES)
+      .table(OPERATOR_MOVEMENTS)
       .filter(one => one._key_ure_is_emri_operator_hareket_bagimli === move._key)
       .reduce<Big>((sum, one) => sum.plus(big(one.miktar)), big(0)),
   ),
 });
 
-function workRow(db: Db, work: Row): Row {
-  const product = productOf(work);
+function workOrderRow(db: Db, work: Row): Row {
+  const product = productLineOf(work);
   const card = db.find(product?._key_scf_stokkart);
   return {
     ...work,
@@ -64,15 +68,15 @@ function workRow(db: Db, work: Row): Row {
 }
 
 /** Line kind that a kind of movement is recorded on. */
-const lineKind: Record<string, string> = {
-  '1': kinds.product,
-  '2': kinds.scrap,
-  '3': kinds.besides,
-  '4': kinds.material,
+const lineKindByMovementKind: Record<string, string> = {
+  '1': lineKinds.product,
+  '2': lineKinds.scrap,
+  '3': lineKinds.besides,
+  '4': lineKinds.material,
 };
 
 /** Length and width are in use, the others are there. */
-const dimensions = [1, 2, 3, 4, 5]
+const dimensionColumns = [1, 2, 3, 4, 5]
   .flatMap(n => ['plan', 'gercek', 'kismi'].map(kind => `${n > 2 ? '~' : ''}ozelalan${n}_${kind}`))
   .join(' ');
 
@@ -89,7 +93,7 @@ export const area: Area = {
     ure3130: 'ure_uretim_emri_listele_ayrintili',
   },
   rights: 'ure ure1000* ure1100*:07 ure1400* ure3000* ure3100* ure3110* ure3111*',
-  reports: papers,
+  reports: productionReports,
   seed: seedProduction,
   parameters: {
     'ure.ure.uretimemridurum': '2',
@@ -132,11 +136,11 @@ export const area: Area = {
           tarih saat baslangictarihi baslangicsaati miktar aciklama vardiya`,
         'm_kalemler:ure_is_emri_kalemi Kalemler': `!_key_scf_stokkart !kalemturu miktar_plan
           _key_scf_stokkart_birimleri_plan miktar_gercek _key_scf_stokkart_birimleri_gercek miktar_kismi
-          _key_scf_stokkart_birimleri_kismi ${dimensions} aciklama`,
+          _key_scf_stokkart_birimleri_kismi ${dimensionColumns} aciklama`,
       },
     ],
     ure3111: [
-      MOVES,
+      OPERATOR_MOVEMENTS,
       {
         Genel: `hareketkodu _key_ure_is_emri _key_ure_operator turu durum miktar miktar_terazi baslangictarihi
           baslangicsaati tarih saat _key_scf_stokkart_sarf _key_scf_stokkart_fire _key_scf_stokkart_yan
@@ -204,7 +208,7 @@ export const area: Area = {
   `,
   joinedColumns: {
     projekodu: ['_key_prj_proje.kodu'],
-    durumack: [row => row.uretimemrikodu && stateText(row.durum)],
+    durumack: [row => row.uretimemrikodu && stateName(row.durum)],
   },
   computedLists: {
     /** Every material of every work order. */
@@ -212,18 +216,18 @@ export const area: Area = {
       db.table('ure_is_emri').flatMap(({ m_kalemler, ...work }) =>
         m_kalemler.map((line: Row) => ({
           ...work,
-          ...shownLine(db, work, line),
+          ...lineForReply(db, work, line),
           aciklama: work.aciklama,
           _key_scf_uretim_fisi: work._key,
           tarih: work.baslangictarihi_plan,
-          durum: stateText(work.durum),
+          durum: stateName(work.durum),
         })),
       ),
-    ure_is_emri_listele: (_, { db }) => db.table('ure_is_emri').map(row => workRow(db, row)),
-    [`${MOVES}_listele`]: (_, { db }) =>
+    ure_is_emri_listele: (_, { db }) => db.table('ure_is_emri').map(row => workOrderRow(db, row)),
+    [`${OPERATOR_MOVEMENTS}_listele`]: (_, { db }) =>
       db
-        .table(MOVES)
-        .map(row => moveRow(db, row))
+        .table(OPERATOR_MOVEMENTS)
+        .map(row => movementRow(db, row))
         .reverse(),
   },
   methods: {
@@ -259,7 +263,7 @@ export const area: Area = {
           m_kalemler: work.m_kalemler.map((line: Row) => {
             const card = db.find(line._key_scf_stokkart);
             const unit = unitOf(card, line._key_scf_stokkart_birimleri_gercek);
-            const { stokkodu, stokaciklama, takip, ...shown } = shownLine(db, work, line);
+            const { stokkodu, stokaciklama, takip, ...shown } = lineForReply(db, work, line);
             return {
               ...shown,
               _key_scf_stokkart: { ...(linkedRecord(db, card?._key) || {}), dara: card?.dara ?? 'H' },
@@ -267,10 +271,10 @@ export const area: Area = {
             };
           }),
           m_operatorhareketleri: db
-            .table(MOVES)
+            .table(OPERATOR_MOVEMENTS)
             .filter(row => row._key_ure_is_emri === work._key)
             .map(row => ({
-              ...moveRow(db, row),
+              ...movementRow(db, row),
               _key_ure_operator: linkedRecord(db, row._key_ure_operator),
             })),
         },
@@ -284,7 +288,7 @@ export const area: Area = {
           ...order,
           _key_scf_carikart: linkedRecord(db, order._key_scf_carikart),
           _key_prj_proje: linkedRecord(db, order._key_prj_proje),
-          m_kalemler: worksOf(db, order).map(({ m_kalemler, ...work }) => ({
+          m_kalemler: workOrdersOf(db, order).map(({ m_kalemler, ...work }) => ({
             ...work,
             _key_ure_is_istasyonu: linkedRecord(db, work._key_ure_is_istasyonu),
           })),
@@ -341,15 +345,15 @@ export const area: Area = {
   },
   beforeStoring: {
     /** What is recorded counts at once on the work order. */
-    [MOVES](move, { db }) {
+    [OPERATOR_MOVEMENTS](move, { db }) {
       const work = db.find(move._key_ure_is_emri);
       if (!work?.isemrikodu) throw refusal('İş emri bulunamadı.');
-      if (work.durum !== '2') throw refusal(`${work.isemrikodu} devam etmiyor: ${stateText(work.durum)}.`);
-      if (db.table(MOVES).some(one => one.hareketkodu === move.hareketkodu))
+      if (work.durum !== '2') throw refusal(`${work.isemrikodu} devam etmiyor: ${stateName(work.durum)}.`);
+      if (db.table(OPERATOR_MOVEMENTS).some(one => one.hareketkodu === move.hareketkodu))
         throw refusal(`${move.hareketkodu} hareket kodu kullanılmış.`);
       if (big(move.miktar).lte(0)) throw refusal('Miktar sıfırdan büyük olmalıdır.');
-      const stock = stockOf(db, move);
-      const line = lineOf(db, move);
+      const stock = movedProduct(db, move);
+      const line = workOrderLineOf(db, move);
       if (!line) throw refusal('İş emrinde bu malzeme yok.');
       const unit = unitOf(stock, line._key_scf_stokkart_birimleri_gercek);
       line.miktar_gercek = toDecimal(big(line.miktar_gercek).plus(big(move.miktar)));

@@ -5,24 +5,24 @@ import { unitOf } from '../documents/cards.ts';
 import { personName } from '../inventedNames.ts';
 
 /** Line kinds: what is made, what it takes, what is lost, what comes out besides. */
-export const kinds = { product: '1', material: '2', scrap: '3', besides: '4' } as const;
+export const lineKinds = { product: '1', material: '2', scrap: '3', besides: '4' } as const;
 
 const operators =
   '101 Torna|102 Montaj|103 Paketleme|104 Paketleme|105 Baskı|106 Montaj|107 Baskı|108 Kesim|109 Kesim';
 const stations = 'PK-01 Paketleme Hattı|PK-02 Koli Hattı|BS-01 Baskı Makinesi|KS-01 Kesim Tezgâhı';
 
 /** Kind, stock code and how much of it one product takes. */
-type Part = [kind: string, code: string, amount: number];
-const recipes: [code: string, name: string, product: string, parts: Part[]][] = [
+type RecipePart = [kind: string, code: string, amount: number];
+const recipes: [code: string, name: string, product: string, parts: RecipePart[]][] = [
   [
     'RC-001',
     'Kahvaltı Kolisi',
     'MML-KAHVALTI',
     [
-      [kinds.material, 'GDA-019', 1],
-      [kinds.material, 'GDA-028', 1],
-      [kinds.material, 'GDA-031', 0.5],
-      [kinds.scrap, 'OZL-POSET', 0.1],
+      [lineKinds.material, 'GDA-019', 1],
+      [lineKinds.material, 'GDA-028', 1],
+      [lineKinds.material, 'GDA-031', 0.5],
+      [lineKinds.scrap, 'OZL-POSET', 0.1],
     ],
   ],
   [
@@ -30,9 +30,9 @@ const recipes: [code: string, name: string, product: string, parts: Part[]][] = 
     'Ofis Başlangıç Seti',
     'MML-OFIS',
     [
-      [kinds.material, 'KRT-001', 3],
-      [kinds.material, 'KRT-004', 5],
-      [kinds.material, 'KRT-007', 1],
+      [lineKinds.material, 'KRT-001', 3],
+      [lineKinds.material, 'KRT-004', 5],
+      [lineKinds.material, 'KRT-007', 1],
     ],
   ],
   [
@@ -40,16 +40,16 @@ const recipes: [code: string, name: string, product: string, parts: Part[]][] = 
     'Kahvaltı Sepeti',
     'MML-SEPET',
     [
-      [kinds.material, 'OZL-LOT', 1],
-      [kinds.material, 'GDA-028', 1],
-      [kinds.besides, 'OZL-POSET', 1],
+      [lineKinds.material, 'OZL-LOT', 1],
+      [lineKinds.material, 'GDA-028', 1],
+      [lineKinds.besides, 'OZL-POSET', 1],
     ],
   ],
-  ['RC-004', 'Baskılı Kutu', 'YMML-KUTU', [[kinds.material, 'KRT-010', 2]]],
+  ['RC-004', 'Baskılı Kutu', 'YMML-KUTU', [[lineKinds.material, 'KRT-010', 2]]],
 ];
 
 /** Recipe, how many, state, station, days from today; "<" waits for the work order before it. */
-const work: [
+const productionOrders: [
   order: string,
   name: string,
   state: string,
@@ -71,10 +71,11 @@ const work: [
   ['UE-006', 'Deneme baskısı', '4', [[3, 50, '4', 2]]],
 ];
 
-const card = (db: Db, code: string): Row => db.table('scf_stokkart').find(row => row.stokkartkodu === code)!;
+const productWithCode = (db: Db, code: string): Row =>
+  db.table('scf_stokkart').find(row => row.stokkartkodu === code)!;
 
 /** A line of a work order or recipe: quantities in its unit and in the main one. */
-function lineOf(db: Db, kind: string, stock: Row, planned: number, done = 0): Row {
+function createWorkOrderLine(db: Db, kind: string, stock: Row, planned: number, done = 0): Row {
   const unit = unitOf(stock)!;
   const both = (amount: number) => [decimal(amount), toDecimal(big(amount).times(unitFactor(unit)))];
   const [miktar_plan, anamiktar_plan] = both(planned);
@@ -133,17 +134,17 @@ export function seedProduction(db: Db) {
     }),
   );
   // What the scale weighs along with the goods.
-  const container = card(db, 'OZL-POSET');
+  const container = productWithCode(db, 'OZL-POSET');
   container.dara = 'E';
   container.m_birimler[0].netagirlik = decimal(2);
   // A box is as much board as it is long and wide, in metres.
-  card(db, 'YMML-KUTU').ozelalanf = 'A1 * A2';
+  productWithCode(db, 'YMML-KUTU').ozelalanf = 'A1 * A2';
 
   for (const [recetekodu, aciklama, product, parts] of recipes)
     db.add('ure_recete', {
       recetekodu,
       aciklama,
-      _key_scf_stokkart: card(db, product)._key,
+      _key_scf_stokkart: productWithCode(db, product)._key,
       miktar: decimal(1),
       rotakodu: 'R1',
       rotaaciklama: 'Ana hat',
@@ -153,8 +154,8 @@ export function seedProduction(db: Db) {
       m_kalemler: parts.map(([kalemturu, code, many]) => ({
         kalemturu,
         karsilama: 'S',
-        _key_scf_stokkart: card(db, code)._key,
-        _key_scf_stokkart_birimleri: card(db, code).m_birimler[0]._key,
+        _key_scf_stokkart: productWithCode(db, code)._key,
+        _key_scf_stokkart_birimleri: productWithCode(db, code).m_birimler[0]._key,
         miktar: decimal(many),
         formul: `M * ${many}`,
       })),
@@ -162,7 +163,7 @@ export function seedProduction(db: Db) {
 
   const accounts = db.table('scf_carikart');
   let last: Row | undefined;
-  for (const [i, [uretimemrikodu, aciklama, durum, works]] of work.entries()) {
+  for (const [i, [uretimemrikodu, aciklama, durum, works]] of productionOrders.entries()) {
     const when = (days: number) => ({
       baslangictarihi_plan: db.day(days),
       baslangicsaati_plan: '08:30:00',
@@ -199,9 +200,15 @@ export function seedProduction(db: Db) {
         teslimattarihi: db.day(i + 3),
         ...by,
         m_kalemler: [
-          lineOf(db, kinds.product, card(db, product), many, done),
+          createWorkOrderLine(db, lineKinds.product, productWithCode(db, product), many, done),
           ...parts.map(([kind, code, each]) =>
-            lineOf(db, kind, card(db, code), many * each, kind === kinds.material ? done * each : 0),
+            createWorkOrderLine(
+              db,
+              kind,
+              productWithCode(db, code),
+              many * each,
+              kind === lineKinds.material ? done * each : 0,
+            ),
           ),
         ],
       });

@@ -2,10 +2,10 @@
 import { type Area, type Db, decimal, type Row, refusal } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { amount, day, record, total, wanted } from '../reports/reports.ts';
+import { formatAmount, formatDay, recordField, requireRecord, sumField } from '../reports/reports.ts';
 
 /** What can belong to a project: the table, and the number under which slips link to it. */
-const kinds: [table: string, kind: number][] = [
+const linkableTables: [table: string, kind: number][] = [
   ['scf_teklif', 1],
   ['scf_siparis', 2],
   ['scf_irsaliye', 3],
@@ -26,7 +26,7 @@ const kinds: [table: string, kind: number][] = [
 ];
 const kindNames =
   '0=Yok|1=Teklif|2=Sipariş|3=İrsaliye|4=Fatura|5=Malzeme Fişi|6=Talep|7=Cari Hesap Fişi|8=Kasa Fişi|9=Banka Fişi|10=Çek-Senet Bordrosu|11=Servis Formu|12=Personel Puantaj|13=Demirbaş Amortisman|14=Fırsat|15=Görev|16=Görüşme Notu|17=Rezervasyon Fişi';
-const nameOf = (kind: unknown) =>
+const kindName = (kind: unknown) =>
   kindNames
     .split('|')
     .find(name => name.startsWith(`${kind}=`))
@@ -55,13 +55,13 @@ function seed(db: Db): void {
 
   // What was there when the year began belongs to nobody.
   const isOpening = (row: Row) => /Açılış|devri/.test(row.aciklama);
-  for (const [table] of kinds)
+  for (const [table] of linkableTables)
     for (const [i, row] of (db.tables.get(table) ?? []).entries())
       row._key_prj_proje = i % 3 || isOpening(row) ? 0 : itemInTurn(projects.slice(0, 4), i / 3)._key;
 
   const [place] = db.table('sis_depo') as [Row];
   const [lira, dollar] = db.table('sis_doviz') as [Row, Row];
-  const linked = kinds.flatMap(([table, belgeturu]) =>
+  const linked = linkableTables.flatMap(([table, belgeturu]) =>
     (db.tables.get(table) ?? [])
       .filter(row => row._key_prj_proje && Number(row.net) > 0)
       .slice(0, 4)
@@ -119,7 +119,7 @@ function seed(db: Db): void {
 }
 
 /** A project's slips with what is left of them, the last one first. */
-function movements(args: Row, { db }: { db: Db }): Row[] {
+function listMovements(args: Row, { db }: { db: Db }): Row[] {
   const project = args.params?._key;
   let balance = 0;
   return db
@@ -134,7 +134,7 @@ function movements(args: Row, { db }: { db: Db }): Row[] {
         borc: row.turu === 'B' ? row.tutar : decimal(0),
         alacak: row.turu === 'B' ? decimal(0) : row.tutar,
         kbakiye_yerel: decimal(balance),
-        turuack: nameOf(row.belgeturu),
+        turuack: kindName(row.belgeturu),
         belgeno2: db.find(row._key_belge)?.belgeno2 ?? '',
         vadetarihi: row.tarih,
         vadefarkgun: '',
@@ -169,10 +169,10 @@ export const area: Area = {
   reports: {
     prj1010a: {
       title: 'Proje Ekstresi',
-      parameterFields: () => [record('Proje', 'prj1000', 'kodu')],
+      parameterFields: () => [recordField('Proje', 'prj1000', 'kodu')],
       createContent(param, ctx) {
-        const project = wanted(ctx, keyOf(param.kodu ?? param._key), 'Lütfen Proje Kodunu Giriniz!');
-        const rows = movements({ params: { _key: project._key } }, ctx).reverse();
+        const project = requireRecord(ctx, keyOf(param.kodu ?? param._key), 'Lütfen Proje Kodunu Giriniz!');
+        const rows = listMovements({ params: { _key: project._key } }, ctx).reverse();
         return {
           title: 'Proje Ekstresi',
           details: [['Proje', `${project.kodu} ${project.aciklama}`]],
@@ -185,14 +185,14 @@ export const area: Area = {
             ['Bakiye', 14, 'right'],
           ],
           rows: rows.map(row => [
-            day(row.tarih),
+            formatDay(row.tarih),
             row.fisno,
             row.aciklama,
-            ...['borc', 'alacak', 'kbakiye_yerel'].map(column => amount(row[column])),
+            ...['borc', 'alacak', 'kbakiye_yerel'].map(column => formatAmount(row[column])),
           ]),
           totals: [
-            ['Toplam Borç', amount(total(rows, 'borc'))],
-            ['Toplam Alacak', amount(total(rows, 'alacak'))],
+            ['Toplam Borç', formatAmount(sumField(rows, 'borc'))],
+            ['Toplam Alacak', formatAmount(sumField(rows, 'alacak'))],
           ],
         };
       },
@@ -234,7 +234,7 @@ export const area: Area = {
   `,
   joinedColumns: { proje_aciklama: ['_key_prj_proje.aciklama'] },
   computedLists: {
-    prj_proje_hareket_listele: movements,
+    prj_proje_hareket_listele: listMovements,
     // The newest first.
     prj_proje_fisi_listele: (_, { db }) =>
       [...db.table('prj_proje_fisi')].sort((a, b) => b.tarih.localeCompare(a.tarih)),

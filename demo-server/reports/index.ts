@@ -1,8 +1,8 @@
 /** Reports as PDF and as text, the sets of parameters that users keep, and mail. */
 import { companyOf } from '../companies.ts';
 import { type Area, type Row, refusal } from '../core.ts';
-import { asPdf, asText } from './paper.ts';
-import { designField, reportOf } from './reports.ts';
+import { createPdf, createPrinterText } from './paper.ts';
+import { designField, requireReport } from './reports.ts';
 
 const html = (text: string) => `<html><body><p>${text}</p><p>Yelduran Grup</p></body></html>`;
 
@@ -24,7 +24,7 @@ export const area: Area = {
   },
   methods: {
     rpr_dinamik_raporparametreleri_getir({ report_code }, ctx) {
-      const report = reportOf(report_code, ctx);
+      const report = requireReport(report_code, ctx);
       const first: Row = {
         pagename: report.title,
         pagetype: 'Normal',
@@ -37,8 +37,8 @@ export const area: Area = {
       return { result: [first, ...(report.parameterPages?.(ctx) ?? [])] };
     },
     rpr_raporsonuc_getir({ report_code, param, format_type }, ctx) {
-      const paper = reportOf(report_code, ctx).createContent(param ?? {}, ctx);
-      return { result: format_type === 'nuv' ? asText(paper) : asPdf(paper) };
+      const paper = requireReport(report_code, ctx).createContent(param ?? {}, ctx);
+      return { result: format_type === 'nuv' ? createPrinterText(paper) : createPdf(paper) };
     },
     rpr_rapor_parametresi_kaydet_yukle({ params }, { db, user }) {
       const { type, report, tercih } = params;

@@ -4,21 +4,21 @@ import { join } from 'node:path';
 import { encodeBytes, toBase64 } from '../../src/platform/codePages.ts';
 import type { ReportContent } from '../core.ts';
 
-const LINES = 60;
-const cell = (text: string, width: number, side?: 'right') =>
+const LINES_PER_PAGE = 60;
+const padCell = (text: string, width: number, side?: 'right') =>
   side ? text.slice(0, width).padStart(width) : text.slice(0, width).padEnd(width);
 
 /** Code page 857; condensed print is switched on ahead of the pages, and each page ends with a form feed. */
-export function asText({ title, details, columns, rows, totals }: ReportContent): string {
+export function createPrinterText({ title, details, columns, rows, totals }: ReportContent): string {
   const line = (cells: string[]) =>
-    columns.map(([, width, side], at) => cell(cells[at]!, width, side)).join(' ');
+    columns.map(([, width, side], at) => padCell(cells[at]!, width, side)).join(' ');
   const width = Math.max(
     columns.reduce((sum, [, one]) => sum + one + 1, -1),
     title.length + 12,
   );
   const rule = '─'.repeat(width);
   const head = (page: number) => [
-    cell(title, width - 12) + `Sayfa ${page}`.padStart(12),
+    padCell(title, width - 12) + `Sayfa ${page}`.padStart(12),
     ...(page === 1 ? details.map(([name, value]) => `${name.padEnd(14)}: ${value}`) : []),
     rule,
     line(columns.map(([name]) => name)),
@@ -29,19 +29,19 @@ export function asText({ title, details, columns, rows, totals }: ReportContent)
   let text = '\x1b\x0f';
   for (let page = 1; left.length; page++) {
     const top = head(page);
-    text += `${[...top, ...left.splice(0, LINES - top.length)].join('\n')}\n\f`;
+    text += `${[...top, ...left.splice(0, LINES_PER_PAGE - top.length)].join('\n')}\n\f`;
   }
   return toBase64(encodeBytes(text, 857));
 }
 
 // Loaded when the first PDF is wanted.
-const load = createRequire(join(process.cwd(), 'demo-server/'));
-const font = (name: string) => load.resolve(`dejavu-fonts-ttf/ttf/DejaVuSans${name}.ttf`);
+const requireModule = createRequire(join(process.cwd(), 'demo-server/'));
+const fontFile = (name: string) => requireModule.resolve(`dejavu-fonts-ttf/ttf/DejaVuSans${name}.ttf`);
 
-export function asPdf({ title, details, columns, rows, totals }: ReportContent): string {
-  const PDFDocument = load('pdfkit');
+export function createPdf({ title, details, columns, rows, totals }: ReportContent): string {
+  const PDFDocument = requireModule('pdfkit');
   const doc = new PDFDocument({ size: 'A4', margin: 40, info: { Title: title } });
-  doc.registerFont('plain', font('')).registerFont('bold', font('-Bold'));
+  doc.registerFont('plain', fontFile('')).registerFont('bold', fontFile('-Bold'));
   const width = doc.page.width - 80;
   const letters = columns.reduce((sum, [, one]) => sum + one, 0);
   const rule = () =>

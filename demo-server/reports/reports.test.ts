@@ -2,7 +2,7 @@ import { employeeReports, payrollReports } from '../../src/core/methods.ts';
 import { decodeBytes, fromBase64 } from '../../src/platform/codePages.ts';
 import type { Row } from '../core.ts';
 import { createErp } from '../erp.ts';
-import { amount } from './reports.ts';
+import { formatAmount } from './reports.ts';
 
 const erp = createErp();
 const session_id = erp.answerCall('login', { username: 'demo', password: 'demo' }).msg;
@@ -16,7 +16,7 @@ const text = (report_code: string, param: Row) => {
 test('the printed total is the invoice’s total, in Turkish letters', () => {
   for (const row of (call('scf_fatura_listele', { limit: 5 }).result as Row[]) ?? []) {
     const printed = text('scf2201c', { _key: row._key });
-    expect(printed).toContain(amount(row.net));
+    expect(printed).toContain(formatAmount(row.net));
     expect(printed).toContain('Toplam İndirim');
   }
 });
@@ -25,7 +25,7 @@ test('a statement ends with the account’s balance, and is cut into pages that 
   const account = (call('scf_carikart_listele', { limit: 3 }).result as Row[])[1]!;
   const printed = text('scf1110a', { _key: account._key });
   const balance = /Bakiye\s+(-?[\d.,]+)\s*\f?$/m.exec(printed.trimEnd().split('\n').at(-1)!)![1];
-  expect(balance!.replace('-', '')).toBe(amount(account.bakiye).replace('-', ''));
+  expect(balance!.replace('-', '')).toBe(formatAmount(account.bakiye).replace('-', ''));
   // The form that the customer signs names the same balance.
   expect(text('scf1111a', { _key: account._key })).toContain(balance!.replace('-', ''));
   expect(printed.split('\x1b\x0f')).toHaveLength(2);

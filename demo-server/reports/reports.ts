@@ -5,17 +5,17 @@ import { type CallContext, failure, type Report, type Row, refusal } from '../co
 import { writeJson } from '../json.ts';
 import { listTables } from '../lists.ts';
 
-const money = new Intl.NumberFormat('tr-TR', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
-export const amount = (value: unknown): string =>
-  money.format(new Big(String(value || 0)).toFixed(2) as unknown as number);
-export const day = (value: unknown) =>
+const amountFormat = new Intl.NumberFormat('tr-TR', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+export const formatAmount = (value: unknown): string =>
+  amountFormat.format(new Big(String(value || 0)).toFixed(2) as unknown as number);
+export const formatDay = (value: unknown) =>
   String(value ?? '')
     .slice(0, 10)
     .split('-')
     .reverse()
     .join('.');
 
-export const field = (name: string, title: string, widgettype: string, more: Row = {}): Row => ({
+export const parameterField = (name: string, title: string, widgettype: string, more: Row = {}): Row => ({
   fieldname: `param.${name}`,
   title,
   widgettype,
@@ -24,50 +24,54 @@ export const field = (name: string, title: string, widgettype: string, more: Row
   readonly: false,
   ...more,
 });
-export const choice = (name: string, title: string, options: [unknown, string][], first = options[0]![0]) =>
-  field(name, title, 'combo', { widgetinit: writeJson(options), default: first });
-export const yesNo = (name: string, title: string, first: 'True' | 'False') =>
-  choice(
+export const choiceField = (
+  name: string,
+  title: string,
+  options: [unknown, string][],
+  defaultValue = options[0]![0],
+) => parameterField(name, title, 'combo', { widgetinit: writeJson(options), default: defaultValue });
+export const yesNoField = (name: string, title: string, defaultValue: 'True' | 'False') =>
+  choiceField(
     name,
     title,
     [
       ['True', 'Evet'],
       ['False', 'Hayır'],
     ],
-    first,
+    defaultValue,
   );
-export const record = (title: string, targetscreenid: string, targetresultkey: string) =>
-  field('_key', title, 'lookup', {
+export const recordField = (title: string, targetscreenid: string, targetresultkey: string) =>
+  parameterField('_key', title, 'lookup', {
     targetscreenid,
     targetresultkey,
     infofields: lookupInfoOf(listTables[targetscreenid] ?? '')?.furtherColumns ?? [],
     filter: [],
   });
 
-export const wanted = ({ db }: CallContext, key: unknown, text: string): Row => {
+export const requireRecord = ({ db }: CallContext, key: unknown, refusalText: string): Row => {
   const row = db.find(key);
-  if (!row) throw refusal(text);
+  if (!row) throw refusal(refusalText);
   return row;
 };
 
 /** Both days included; an empty end is open. */
-export const within =
+export const isInPeriod =
   ({ tarihbaslangic: from, tarihbitis: to }: Row) =>
   (row: Row) =>
     (!from || String(row.tarih) >= String(from)) && (!to || String(row.tarih).slice(0, 10) <= String(to));
-export const period = ({ tarihbaslangic: from, tarihbitis: to }: Row): [string, string] => [
+export const periodDetail = ({ tarihbaslangic: from, tarihbitis: to }: Row): [string, string] => [
   'Dönem',
-  `${day(from)} - ${day(to)}`,
+  `${formatDay(from)} - ${formatDay(to)}`,
 ];
 
-export const dates = ({ db }: CallContext) => [
-  field('tarihbaslangic', 'Başlangıç Tarihi', 'date', { default: `${db.day().slice(0, 4)}-01-01` }),
-  field('tarihbitis', 'Bitiş Tarihi', 'date', { default: db.day() }),
+export const periodFields = ({ db }: CallContext) => [
+  parameterField('tarihbaslangic', 'Başlangıç Tarihi', 'date', { default: `${db.day().slice(0, 4)}-01-01` }),
+  parameterField('tarihbitis', 'Bitiş Tarihi', 'date', { default: db.day() }),
 ];
 
-export const total = (rows: Row[], name: string) =>
+export const sumField = (rows: Row[], name: string) =>
   rows.reduce((sum, row) => sum.plus(String(row[name] || 0)), new Big(0));
-export const byDay = (a: Row, b: Row) => String(a.tarih).localeCompare(String(b.tarih));
+export const oldestFirst = (a: Row, b: Row) => String(a.tarih).localeCompare(String(b.tarih));
 /** Every area brings its own. */
 export const reports: Record<string, Report> = {};
 
@@ -75,10 +79,10 @@ const DESIGNS: [number, string][] = [
   [1, 'Standart Tasarım'],
   [2, 'Karakter Tasarım'],
 ];
-export const designField = () => choice('tasarim_key', 'Tasarım', DESIGNS);
+export const designField = () => choiceField('tasarim_key', 'Tasarım', DESIGNS);
 
 /** A company's own report says the same as the standard one, under a title of its own. */
-export function reportOf(code: unknown, { db }: CallContext): Report {
+export function requireReport(code: unknown, { db }: CallContext): Report {
   const own = db.table('rpr_ozelrapor').find(row => row.raporkodu === code);
   const report = reports[String(own?.bagliraporkodu ?? code)];
   if (!report) throw failure(`${code}: bu rapor deneme sunucusunda yok.`);

@@ -4,70 +4,85 @@ import { columnInfoOf, lookupInfoOf } from '../columns.ts';
 import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { listTables } from '../lists.ts';
-import { amount, dates, day, field, record, total, wanted, within } from './reports.ts';
+import {
+  formatAmount,
+  formatDay,
+  isInPeriod,
+  parameterField,
+  periodFields,
+  recordField,
+  requireRecord,
+  sumField,
+} from './reports.ts';
 
 const isAmount = (value: unknown) => /^-?\d+\.\d{10}$/.test(String(value));
 
 /** Points and people are no money: they have no fractions, and nobody adds them up. */
-const COUNT = 'numeric:0';
+const COUNT_KIND = 'numeric:0';
 
-function said(value: unknown, kind: string): string {
-  if (isAmount(value)) return kind === COUNT ? String(Number(value)) : amount(value);
+function formatValue(value: unknown, kind: string): string {
+  if (isAmount(value)) return kind === COUNT_KIND ? String(Number(value)) : formatAmount(value);
   const choice = kind.split('|').find(one => one.startsWith(`${value}=`));
   if (choice) return choice.slice(choice.indexOf('=') + 1);
-  return /^\d{4}-\d\d-\d\d/.test(String(value)) ? day(value) : String(value ?? '');
+  return /^\d{4}-\d\d-\d\d/.test(String(value)) ? formatDay(value) : String(value ?? '');
 }
 
 /** "rezno odano" as the list's columns, each with what stands in a row. */
-const columnsOf = (list: string, names: string) =>
+const describeColumns = (list: string, names: string) =>
   names.split(' ').map(name => {
     const { title, kind } = columnInfoOf(name, listTables[list]);
-    return { name, title, sums: kind !== COUNT, of: (row: Row) => said(row[name], kind) };
+    return {
+      name,
+      title,
+      hasTotal: kind !== COUNT_KIND,
+      formatCell: (row: Row) => formatValue(row[name], kind),
+    };
   });
 
-function rowsOf(list: string, ctx: CallContext, params: Row = {}): Row[] {
+function fetchRows(list: string, ctx: CallContext, params: Row = {}): Row[] {
   const method = listTables[list]!.includes('_listele_') ? listTables[list] : `${listTables[list]}_listele`;
   return ctx.call(method!, { filters: '', params: { __tumdonemler: true, ...params } }).result as Row[];
 }
 
-const chosen = (param: Row, ctx: CallContext) => wanted(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');
+const requireChosenRecord = (param: Row, ctx: CallContext) =>
+  requireRecord(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');
 
 /**
  * Creates a report about one record that the user chooses in `list`, with these columns below each other. `name`: the
  * column that names the record.
  */
-export const recordReport = (title: string, list: string, name: string, columns: string): Report => ({
+export const recordReport = (title: string, list: string, nameColumn: string, columns: string): Report => ({
   title,
-  parameterFields: () => [record(title, list, name)],
+  parameterFields: () => [recordField(title, list, nameColumn)],
   createContent(param, ctx) {
-    const { _key } = chosen(param, ctx);
-    const row = rowsOf(list, ctx).find(one => keyOf(one._key) === _key) ?? {};
+    const { _key } = requireChosenRecord(param, ctx);
+    const row = fetchRows(list, ctx).find(one => keyOf(one._key) === _key) ?? {};
     return {
-      title: `${title} ${said(row[name], '')}`,
+      title: `${title} ${formatValue(row[nameColumn], '')}`,
       details: [],
       columns: [
         ['Alan', 24],
         ['Bilgi', 60],
       ],
-      rows: columnsOf(list, columns).map(({ title: head, of }) => [head, of(row)]),
+      rows: describeColumns(list, columns).map(({ title: head, formatCell }) => [head, formatCell(row)]),
       totals: [],
     };
   },
 });
 
-interface Choice {
+interface ListReportOptions {
   /**
    * Only rows of one record, which the user chooses: its list, the column that names it there, and the rows' link to
    * it. Without a link the list's own method looks for them.
    */
-  of?: [list: string, name: string, reference?: string];
+  chosenRecord?: [list: string, name: string, reference?: string];
   /** Only rows of the chosen period; this column has their day. */
-  by?: string;
+  periodColumn?: string;
   /** Only rows that fit the chosen day, which is today at first. */
-  on?: (row: Row, day: string) => boolean;
-  where?: (row: Row) => boolean;
+  isOnDay?: (row: Row, day: string) => boolean;
+  isIncluded?: (row: Row) => boolean;
   /** Columns that the list itself doesn't have. */
-  more?: (row: Row, ctx: CallContext) => Row;
+  addedColumns?: (row: Row, ctx: CallContext) => Row;
 }
 
 /** Creates a report with the rows of a list and the sums of their amounts. The options choose which rows. */
@@ -75,31 +90,39 @@ export const listReport = (
   title: string,
   list: string,
   columns: string,
-  { of, by, on, where, more }: Choice = {},
+  { chosenRecord, periodColumn, isOnDay, isIncluded, addedColumns }: ListReportOptions = {},
 ): Report => ({
   title,
   parameterFields: ctx => [
-    ...(of ? [record(lookupInfoOf(listTables[of[0]]!)?.title ?? title, of[0], of[1])] : []),
-    ...(on ? [field('tarih', 'Tarih', 'date', { default: ctx.db.day() })] : []),
-    ...(by ? dates(ctx) : []),
+    ...(chosenRecord
+      ? [
+          recordField(
+            lookupInfoOf(listTables[chosenRecord[0]]!)?.title ?? title,
+            chosenRecord[0],
+            chosenRecord[1],
+          ),
+        ]
+      : []),
+    ...(isOnDay ? [parameterField('tarih', 'Tarih', 'date', { default: ctx.db.day() })] : []),
+    ...(periodColumn ? periodFields(ctx) : []),
   ],
   createContent(param, ctx) {
-    const one = of && chosen(param, ctx);
-    const face = of && lookupInfoOf(listTables[of[0]]!);
-    const named = of ? [of[1], ...(face?.furtherColumns ?? [])] : [];
-    const reference = of?.[2];
-    const rows = rowsOf(list, ctx, one && !reference ? { _key: one._key } : {})
+    const one = chosenRecord && requireChosenRecord(param, ctx);
+    const face = chosenRecord && lookupInfoOf(listTables[chosenRecord[0]]!);
+    const named = chosenRecord ? [chosenRecord[1], ...(face?.furtherColumns ?? [])] : [];
+    const reference = chosenRecord?.[2];
+    const rows = fetchRows(list, ctx, one && !reference ? { _key: one._key } : {})
       .filter(
         row =>
           (!reference || keyOf(row[reference]) === one?._key) &&
-          (!on || on(row, String(param.tarih).slice(0, 10))) &&
-          (!by || within(param)({ tarih: row[by] })) &&
-          (!where || where(row)),
+          (!isOnDay || isOnDay(row, String(param.tarih).slice(0, 10))) &&
+          (!periodColumn || isInPeriod(param)({ tarih: row[periodColumn] })) &&
+          (!isIncluded || isIncluded(row)),
       )
-      .map(row => ({ ...row, ...more?.(row, ctx) }));
-    const shown = columnsOf(list, columns);
-    const cells = rows.map(row => shown.map(column => column.of(row)));
-    const sums = shown.filter(one => one.sums && rows.some(row => isAmount(row[one.name])));
+      .map(row => ({ ...row, ...addedColumns?.(row, ctx) }));
+    const shown = describeColumns(list, columns);
+    const cells = rows.map(row => shown.map(column => column.formatCell(row)));
+    const sums = shown.filter(one => one.hasTotal && rows.some(row => isAmount(row[one.name])));
     return {
       title,
       details: one
@@ -120,7 +143,7 @@ export const listReport = (
       rows: cells,
       totals: sums.map(({ name, title: head }) => [
         head.startsWith('Toplam') ? head : `Toplam ${head}`,
-        amount(total(rows, name)),
+        formatAmount(sumField(rows, name)),
       ]),
     };
   },

@@ -11,7 +11,7 @@ import {
 } from '../core.ts';
 import { itemInTurn, personName } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { dishLine, newOrder, total } from './lines.ts';
+import { addOrder, createDishLine, updateTotal } from './lines.ts';
 
 const platformOf = (order: Row) =>
   order.yemeksepetimi === 'E' ? 'yemeksepeti' : order.getiryemekmi === 'E' ? 'getiryemek' : undefined;
@@ -28,7 +28,7 @@ const STREETS = [
   'Defne Sok. No: 19/2',
   'Liman Cad. No: 58 Kat: 3',
 ];
-const ways = ['Nakit', 'Kredi Kartı', 'Yemek Kartı'];
+const paymentMethods = ['Nakit', 'Kredi Kartı', 'Yemek Kartı'];
 
 /** Twelve bags wait, three are with the courier who works here, one with another, and two have been delivered. */
 export function seedDeliveries(db: Db): void {
@@ -53,7 +53,7 @@ export function seedDeliveries(db: Db): void {
     { ...mine, durum: 'İ' },
   ];
   for (const [i, state] of states.entries()) {
-    const order = newOrder(db, {
+    const order = addOrder(db, {
       siparisturu: 'P',
       _key_sis_sube: branch._key,
       kuryedurum: '',
@@ -68,7 +68,7 @@ export function seedDeliveries(db: Db): void {
       pkadres1: itemInTurn(STREETS, i),
       pkadres2: i % 3 ? '' : 'Zili çalmayın, bebek uyuyor.',
       pkceptelno: `0500 000 08 ${String(i + 10)}`,
-      beklenenodemesekli: itemInTurn(ways, i),
+      beklenenodemesekli: itemInTurn(paymentMethods, i),
       ...state,
     });
     order.m_kalemler = itemInTurn(BAGS, i)
@@ -77,9 +77,13 @@ export function seedDeliveries(db: Db): void {
         const card = db.table('scf_stokkart').find(one => one.aciklama === name)!;
         const { fiyat1: birimfiyati } = card.m_birimler[0];
         const odemealindi = order.durum === 'A' ? 'H' : 'E';
-        return dishLine(db, card, { birimfiyati, odemealindi, miktar: decimal(place ? 1 : 1 + (i % 3)) });
+        return createDishLine(db, card, {
+          birimfiyati,
+          odemealindi,
+          miktar: decimal(place ? 1 : 1 + (i % 3)),
+        });
       });
-    total(order);
+    updateTotal(order);
   }
   const place = { _key_sis_sube: branch._key };
   db.add('rst_yemeksepeti_parametreleri', {
@@ -94,18 +98,18 @@ export function seedDeliveries(db: Db): void {
   });
 }
 
-const wanted = (db: Db, key: unknown): Row => {
+const requireDelivery = (db: Db, key: unknown): Row => {
   const order = db.find(keyOf(key));
   if (order?.siparisturu !== 'P') throw refusal('Paket sipariş bulunamadı.');
   return order;
 };
 
 /** One order, or a list of one-key lists: all of them or none. */
-export function takeOver({ kayitlar, _key_rst_garson }: Row, { db }: CallContext): Reply {
+export function assignCourier({ kayitlar, _key_rst_garson }: Row, { db }: CallContext): Reply {
   const keys = Array.isArray(kayitlar) ? kayitlar.map(([key]) => key) : [kayitlar._key];
   const courier = db.find(keyOf(_key_rst_garson));
   if (courier?.kurye !== 't') throw refusal('Kurye bulunamadı.');
-  const orders = keys.map(key => wanted(db, key));
+  const orders = keys.map(key => requireDelivery(db, key));
   for (const order of orders)
     if (order._key_rst_garson) throw refusal(`${order.fisno} numaralı siparişe kurye atanmış.`);
   for (const order of orders) {
@@ -115,45 +119,45 @@ export function takeOver({ kayitlar, _key_rst_garson }: Row, { db }: CallContext
   return { msg: 'Kurye atandı.' };
 }
 
-export function changeProgress({ _key, kuryedurum }: Row, { db }: CallContext): Reply {
-  wanted(db, _key).kuryedurum = kuryedurum;
+export function changeCourierState({ _key, kuryedurum }: Row, { db }: CallContext): Reply {
+  requireDelivery(db, _key).kuryedurum = kuryedurum;
   return { msg: 'Durum değiştirildi.' };
 }
 
 export function cancelDelivery(params: Row, { db }: CallContext): Reply {
-  const order = wanted(db, params._key);
+  const order = requireDelivery(db, params._key);
   if (order.durum === 'K' || order.durum === 'İ') throw refusal('Sipariş daha önce kapatılmış.');
   Object.assign(order, { durum: 'İ', kuryedurum: platformOf(order) ? 'İ' : '' });
   return { msg: `${order.fisno} numaralı sipariş iptal edildi.` };
 }
 
 /** The platform lets in only whoever knows the branch's passwords. */
-function checkGetir(db: Db, sent: Row): void {
+function checkGetirPasswords(db: Db, sent: Row): void {
   const account = db.table('rst_getiryemek_parametreleri')[0]!;
   for (const name of ['gy_appsecretkey', 'gy_restoransecretkey'])
     if (sent[name] !== account[name]) throw failure('GetirYemek girişi reddetti.');
 }
 
-export const deliveries: Record<string, Method> = {
+export const deliveryMethods: Record<string, Method> = {
   rst_yemeksepeti_durum_guncelle({ kart }, { db }) {
     const account = db.table('rst_yemeksepeti_parametreleri')[0]!;
     if (kart.username !== account.ys_kullaniciad || kart.password !== account.ys_kullanicisifre)
       throw failure('Yemeksepeti girişi reddetti.');
-    const order = wanted(db, kart._key);
+    const order = requireDelivery(db, kart._key);
     if (order.yemeksepetisiparisno !== kart.orderId) throw failure('Yemeksepeti siparişi tanımıyor.');
     return { msg: 'Yemeksepeti siparişi güncelledi.' };
   },
   rst_getiryemek_durum_guncelle({ kart }, ctx) {
-    const order = wanted(ctx.db, kart._key);
+    const order = requireDelivery(ctx.db, kart._key);
     if (order.getiryemeksiparisno !== kart.foodOrderId) throw failure('GetirYemek siparişi tanımıyor.');
-    if (kart.state !== 'siparisiptal') checkGetir(ctx.db, kart);
+    if (kart.state !== 'siparisiptal') checkGetirPasswords(ctx.db, kart);
     else if (!kart.iptalNedenId) throw failure('GetirYemek bir iptal nedeni istiyor.');
     else cancelDelivery(kart, ctx);
     return { msg: 'GetirYemek siparişi güncelledi.' };
   },
   /** What was paid there already can't be cancelled here. */
   rst_getiryemek_iptalnedeni_listele({ params }, { db }) {
-    checkGetir(db, params);
+    checkGetirPasswords(db, params);
     const order = db.table('rst_siparis').find(one => one.getiryemeksiparisno === params.foodOrderId);
     if (order?.durum !== 'A') return { result: { code: 12, message: 'Sipariş iptal edilemez.' } };
     return {

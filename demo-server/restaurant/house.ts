@@ -2,8 +2,8 @@
 import { companyOf } from '../companies.ts';
 import { type Db, decimal, type Row } from '../core.ts';
 import { itemInTurn, personName } from '../inventedNames.ts';
-import { addStock } from '../stock/seed.ts';
-import { rows } from '../system/definitions.ts';
+import { addProduct } from '../stock/seed.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
 const halls: [kodu: string, salonadi: string, tables: number, values: Row][] = [
   ['SAL', 'Salon', 18, {}],
@@ -37,7 +37,7 @@ function seedMenu(db: Db) {
     const heading = db.add('rst_menugrubu', { kodu, aciklama, ustgrup, anamenu, durum: 'A', _user });
     for (const dish of dishes.split(', ').filter(Boolean)) {
       const [, name, price] = /^(.+) (\d+)$/.exec(dish)!;
-      addStock(
+      addProduct(
         db,
         4 * ++i + 1,
         {
@@ -88,7 +88,7 @@ export function seedRestaurant(db: Db) {
       _user: itemInTurn(db.table('sis_kullanici'), i)._key,
       durum: 'A',
     });
-  rows(
+  addRowsFromText(
     db,
     'rst_iptalnedeni',
     'kodu aciklama',

@@ -2,8 +2,8 @@
 import { type Area, type Db, decimal, type Row } from '../core.ts';
 import { seedDeliveries } from './deliveries.ts';
 import { seedRestaurant } from './house.ts';
-import { dishLine, money, newOrder, openOrders, total } from './lines.ts';
-import { linesOf, orders } from './orders.ts';
+import { addOrder, createDishLine, openOrders, toMoney, updateTotal } from './lines.ts';
+import { linesForReply, orderMethods } from './orders.ts';
 
 /** Three tables are taken when the evening begins. */
 function seedOrders(db: Db) {
@@ -16,7 +16,7 @@ function seedOrders(db: Db) {
     [7, 4, 'Karışık Izgara|Çoban Salata|Kola|Künefe', { masanotu: 'Pencere kenarı istediler.' }],
     [12, 2, 'Kuzu Şiş|Şalgam', { _key_scf_carikart: db.table('scf_carikart')[2]!._key }],
   ] as [number, number, string, Row][]) {
-    const order = newOrder(db, {
+    const order = addOrder(db, {
       _key_rst_masa: tables[masa - 1]!._key,
       _key_rst_salon: hall._key,
       _key_rst_garson: waiter._key,
@@ -26,7 +26,7 @@ function seedOrders(db: Db) {
     order.m_kalemler = names.split('|').map((name, i) => {
       const card = dish(name);
       const { fiyat1: birimfiyati, _key_sis_doviz1: _key_sis_doviz } = card.m_birimler[0];
-      return dishLine(db, card, {
+      return createDishLine(db, card, {
         _user: db.table('sis_kullanici')[0]!._key,
         birimfiyati,
         _key_sis_doviz,
@@ -36,12 +36,12 @@ function seedOrders(db: Db) {
         mars: String(Math.min(i, 2)),
       });
     });
-    total(order);
+    updateTotal(order);
   }
 }
 
 /** Money that came in over a till, as its cash box or the guest's account shows it. */
-const takings = (reference: string) => (db: Db) =>
+const paymentBookings = (reference: string) => (db: Db) =>
   db
     .table('rst_tahsilat')
     .filter(row => row[reference])
@@ -53,11 +53,11 @@ const takings = (reference: string) => (db: Db) =>
       aciklama: `Restoran ${row.fisno}`,
       borc: row.tutar,
       alacak: decimal(0),
-      dovizborc: money(Number(row.tutar) / Number(row.dovizkuru || 1)),
+      dovizborc: toMoney(Number(row.tutar) / Number(row.dovizkuru || 1)),
       dovizalacak: decimal(0),
     }));
 
-const yes = (names: string) =>
+const yesParameters = (names: string) =>
   Object.fromEntries(names.split(' ').map(name => [`rst.restoran.${name}`, 'E']));
 
 export const area: Area = {
@@ -88,12 +88,12 @@ export const area: Area = {
     seedDeliveries(db);
   },
   ledgers: {
-    kasa: takings('_key_scf_kasakart'),
-    cari: takings('_key_scf_carikart'),
+    kasa: paymentBookings('_key_scf_kasakart'),
+    cari: paymentBookings('_key_scf_carikart'),
   },
-  methods: orders,
+  methods: orderMethods,
   computedLists: {
-    rst_masa_siparis_listele: (_, { db }) => openOrders(db).flatMap(order => linesOf(db, order)),
+    rst_masa_siparis_listele: (_, { db }) => openOrders(db).flatMap(order => linesForReply(db, order)),
     rst_stok_restoran_kampanyasi_listele: ({ params }, { db }) =>
       db
         .table('rst_kampanya')
@@ -112,8 +112,8 @@ export const area: Area = {
     ],
   },
   parameters: {
-    ...yes('cesnigoster porsiyongoster zamanlamagoster satiriptalnedeni masaiptalnedeni'),
-    ...yes('masabilgidetaylarigoster bahsisgirilebilsin tahsilatekraninakitbutonu'),
+    ...yesParameters('cesnigoster porsiyongoster zamanlamagoster satiriptalnedeni masaiptalnedeni'),
+    ...yesParameters('masabilgidetaylarigoster bahsisgirilebilsin tahsilatekraninakitbutonu'),
     'rst.restoran.05porsiyon': '0.5',
     'rst.restoran.10porsiyon': '1',
     'rst.restoran.15porsiyon': '1.5',

@@ -2,25 +2,26 @@
 import { type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 
-export const money = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
-export const sum = (lines: Row[]) => lines.reduce((total, line) => total + Number(line.tutari), 0);
-export const persons = Array.from({ length: 10 }, (_, i) => i + 1);
+export const toMoney = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
+export const sumAmounts = (lines: Row[]) => lines.reduce((total, line) => total + Number(line.tutari), 0);
+export const PERSONS = Array.from({ length: 10 }, (_, i) => i + 1);
 
 /** Lines that nobody has paid yet. */
-export const unpaid = (order: Row): Row[] => order.m_kalemler.filter((line: Row) => line.odemealindi === 'H');
-export const owed = (order: Row, person = 0) =>
-  sum(unpaid(order).filter(line => !person || Number(line.kisino) === person));
+export const unpaidLines = (order: Row): Row[] =>
+  order.m_kalemler.filter((line: Row) => line.odemealindi === 'H');
+export const owedAmount = (order: Row, person = 0) =>
+  sumAmounts(unpaidLines(order).filter(line => !person || Number(line.kisino) === person));
 
 export const openOrders = (db: Db): Row[] => db.table('rst_siparis').filter(order => order.durum === 'A');
-export const openOrder = (db: Db, table: unknown): Row | undefined =>
+export const findOpenOrder = (db: Db, table: unknown): Row | undefined =>
   openOrders(db).find(order => order._key_rst_masa && order._key_rst_masa === keyOf(table));
 /** Only an open order can be changed. */
-export function stillOpen(order: Row | undefined): Row {
+export function requireOpenOrder(order: Row | undefined): Row {
   if (order?.durum !== 'A') throw refusal('Masada açık sipariş yok.');
   return order;
 }
 
-export const line = (db: Db, values: Row): Row =>
+export const createLine = (db: Db, values: Row): Row =>
   db.indexRow({
     _key: 0n,
     kalemturu: 'S',
@@ -45,19 +46,19 @@ export const line = (db: Db, values: Row): Row =>
   });
 
 /** A guest pays the tax, whether or not his price list has it in, and is given whole kuruş off. */
-export function priced(one: Row): Row {
+export function computeAmount(one: Row): Row {
   const taxed = Number(one.birimfiyati) * (one.kdvdurumu === 'H' ? 1 + Number(one.kdv) / 100 : 1);
-  const base = Number(money(taxed * Number(one.miktar) * Number(one.porsiyon) * Number(one.dovizkuru)));
-  one.tutari = money(base - Number(money((base * Number(one.indirimorani)) / 100)));
+  const base = Number(toMoney(taxed * Number(one.miktar) * Number(one.porsiyon) * Number(one.dovizkuru)));
+  one.tutari = toMoney(base - Number(toMoney((base * Number(one.indirimorani)) / 100)));
   return one;
 }
 
 /** A dish on an order, with all its prices: another one can be chosen later. */
-export const dishLine = (db: Db, card: Row, values: Row): Row =>
-  priced(
-    line(db, {
+export const createDishLine = (db: Db, card: Row, values: Row): Row =>
+  computeAmount(
+    createLine(db, {
       ...Object.fromEntries(
-        persons.flatMap(n => [`fiyat${n}`, `kdvdurumu${n}`].map(name => [name, card.m_birimler[0][name]])),
+        PERSONS.flatMap(n => [`fiyat${n}`, `kdvdurumu${n}`].map(name => [name, card.m_birimler[0][name]])),
       ),
       kdv: card.kdvsatis,
       kdvdurumu: card.m_birimler[0].kdvdurumu1,
@@ -70,13 +71,13 @@ export const dishLine = (db: Db, card: Row, values: Row): Row =>
 
 const NUMBERS = ['miktar', 'birimfiyati', 'indirimorani', 'porsiyon', 'dovizkuru'];
 
-export function received({ db, user }: CallContext, kart: Row): Row[] {
+export function createOrderedLines({ db, user }: CallContext, kart: Row): Row[] {
   const lines: Row[] = kart.__siparisler ?? [];
   if (!lines.length) throw refusal('Siparişte ürün yok.');
   return lines.map(({ kalemid, stokaciklamasi, ...sent }) => {
     const card = db.find(sent._key_scf_stokkart);
     if (!card) throw refusal('Siparişteki ürün bulunamadı.');
-    return dishLine(db, card, {
+    return createDishLine(db, card, {
       ...sent,
       _user: user._key,
       _key_sis_doviz: keyOf(sent._key_sis_doviz) || db.lira,
@@ -86,7 +87,7 @@ export function received({ db, user }: CallContext, kart: Row): Row[] {
   });
 }
 
-export function newOrder(db: Db, values: Row): Row {
+export function addOrder(db: Db, values: Row): Row {
   const number = db.table('rst_siparis').length + 1;
   return db.add('rst_siparis', {
     fisno: `RST${String(number).padStart(6, '0')}`,
@@ -115,19 +116,19 @@ export function newOrder(db: Db, values: Row): Row {
 }
 
 /** The whole order, paid or not. */
-export function total(order: Row): void {
-  order.tumsiparistutari = money(sum(order.m_kalemler.filter((one: Row) => one.kalemturu !== 'O')));
+export function updateTotal(order: Row): void {
+  order.tumsiparistutari = toMoney(sumAmounts(order.m_kalemler.filter((one: Row) => one.kalemturu !== 'O')));
 }
 
 /** An unpaid line and the order that it stands on. */
-export function wantedLine(orders: Row[], key: unknown): { order: Row; own: Row } {
+export function requireUnpaidLine(orders: Row[], key: unknown): { order: Row; own: Row } {
   for (const order of orders) {
-    const own = unpaid(order).find(one => one._key === keyOf(key));
+    const own = unpaidLines(order).find(one => one._key === keyOf(key));
     if (own) return { order, own };
   }
   throw refusal('Satır bulunamadı, masa bu arada değişmiş.');
 }
 
-export function closeIfEmpty(order: Row): void {
-  if (!unpaid(order).length) order.durum = 'K';
+export function closeIfPaid(order: Row): void {
+  if (!unpaidLines(order).length) order.durum = 'K';
 }

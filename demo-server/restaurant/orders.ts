@@ -10,30 +10,30 @@ import {
   timeOf,
 } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { cancelDelivery, changeProgress, deliveries, takeOver } from './deliveries.ts';
+import { assignCourier, cancelDelivery, changeCourierState, deliveryMethods } from './deliveries.ts';
 import {
-  closeIfEmpty,
-  line,
-  money,
-  newOrder,
-  openOrder,
+  addOrder,
+  closeIfPaid,
+  computeAmount,
+  createLine,
+  createOrderedLines,
+  findOpenOrder,
   openOrders,
-  owed,
-  persons,
-  priced,
-  received,
-  stillOpen,
-  sum,
-  total,
-  unpaid,
-  wantedLine,
+  owedAmount,
+  PERSONS,
+  requireOpenOrder,
+  requireUnpaidLine,
+  sumAmounts,
+  toMoney,
+  unpaidLines,
+  updateTotal,
 } from './lines.ts';
-import { till } from './till.ts';
+import { paymentMethods } from './till.ts';
 
-function marks(order: Row): Row {
-  const lines = unpaid(order);
+function billColumns(order: Row): Row {
+  const lines = unpaidLines(order);
   return Object.fromEntries(
-    persons.map(person => {
+    PERSONS.map(person => {
       const has = lines.some(line => Number(line.kisino) === person);
       return [`hesapalindi${person}`, has ? (order.hesap.includes(person) ? 'E' : 'H') : ''];
     }),
@@ -41,19 +41,19 @@ function marks(order: Row): Row {
 }
 
 const orderTotals = (order: Row) => ({
-  siparistutari: money(owed(order)),
-  onodemetutari: money(sum(unpaid(order).filter(line => line.kalemturu === 'O'))),
+  siparistutari: toMoney(owedAmount(order)),
+  onodemetutari: toMoney(sumAmounts(unpaidLines(order).filter(line => line.kalemturu === 'O'))),
 });
 
 /** An open order as its table shows it. */
-function shown(db: Db, order: Row): Row {
+function orderForReply(db: Db, order: Row): Row {
   const account = db.find(order._key_scf_carikart);
   const stay = db.find(db.find(order._key_ote_poskarti)?._key_ote_rezervasyonkarti);
   const { m_kalemler, hesap, ...head } = order;
   return {
     ...head,
     ...orderTotals(order),
-    ...marks(order),
+    ...billColumns(order),
     masano: db.find(order._key_rst_masa)?.masano ?? '',
     carikartkodu: account?.carikartkodu ?? '',
     cariunvan: account?.unvan ?? '',
@@ -63,8 +63,8 @@ function shown(db: Db, order: Row): Row {
 }
 
 /** What people see of a line; an order keeps the rest. */
-export const linesOf = (db: Db, order: Row): Row[] =>
-  unpaid(order).map(line => ({
+export const linesForReply = (db: Db, order: Row): Row[] =>
+  unpaidLines(order).map(line => ({
     ...line,
     _key_rst_siparis: order._key,
     _key_rst_masa: order._key_rst_masa,
@@ -76,94 +76,94 @@ export const linesOf = (db: Db, order: Row): Row[] =>
 function addLines(order: Row, lines: Row[], ctx: CallContext): Reply {
   order.m_kalemler.push(...lines);
   order.sonsiparissaati = timeOf(ctx.now());
-  total(order);
+  updateTotal(order);
   return { key: order._key, result: { _key: order._key }, msg: 'Sipariş mutfağa iletildi.' };
 }
 
-function cover(params: Row, ctx: CallContext): Reply {
-  const order = stillOpen(openOrder(ctx.db, params._key_rst_masa));
+function addCoverCharge(params: Row, ctx: CallContext): Reply {
+  const order = requireOpenOrder(findOpenOrder(ctx.db, params._key_rst_masa));
   const each = Number(params.kuvermiktari);
-  const dishes = sum(unpaid(order).filter(one => one.kalemturu === 'S'));
+  const dishes = sumAmounts(unpaidLines(order).filter(one => one.kalemturu === 'S'));
   const amount =
     params.kuvercinsi === 'K'
       ? each * Number(params.kisisayisi)
       : params.kuvercinsi === 'Y'
         ? (dishes * each) / 100
         : each;
-  const values = { kalemturu: 'K', stokadi: params.kuveraciklama || 'Küver', birimfiyati: money(amount) };
-  return addLines(order, [priced(line(ctx.db, values))], ctx);
+  const values = { kalemturu: 'K', stokadi: params.kuveraciklama || 'Küver', birimfiyati: toMoney(amount) };
+  return addLines(order, [computeAmount(createLine(ctx.db, values))], ctx);
 }
 
-function move(params: Row, ctx: CallContext): Reply {
+function moveLines(params: Row, ctx: CallContext): Reply {
   const { db } = ctx;
-  const from = stillOpen(db.find(params._key_rst_siparis));
+  const from = requireOpenOrder(db.find(params._key_rst_siparis));
   const moves: Row[] = params.aktarilacakkalemler;
-  const lines = moves.map(one => wantedLine([from], one.eskikalem._key).own);
+  const lines = moves.map(one => requireUnpaidLine([from], one.eskikalem._key).own);
   for (const one of lines)
     if (from.hesap.includes(Number(one.kisino))) throw refusal('Hesabı alınmış satırlar taşınamaz.');
   const target = keyOf(params._key_rst_masa);
   if (target && !db.find(target)) throw refusal('Hedef masa bulunamadı.');
   const to = target
-    ? (openOrder(db, target) ??
-      newOrder(db, { _key_rst_masa: target, _key_rst_salon: db.find(target)!._key_rst_salon }))
+    ? (findOpenOrder(db, target) ??
+      addOrder(db, { _key_rst_masa: target, _key_rst_salon: db.find(target)!._key_rst_salon }))
     : from;
   for (const [i, one] of lines.entries()) {
     const count = Number(moves[i]!.aktarilanmiktar) || Number(one.miktar);
     const whole = Math.abs(count) >= Math.abs(Number(one.miktar));
     const moved = whole
       ? one
-      : priced(line(db, { ...structuredClone(one), _key: 0n, miktar: decimal(count) }));
+      : computeAmount(createLine(db, { ...structuredClone(one), _key: 0n, miktar: decimal(count) }));
     if (whole) from.m_kalemler.splice(from.m_kalemler.indexOf(one), 1);
-    else priced(Object.assign(one, { miktar: decimal(Number(one.miktar) - count) }));
+    else computeAmount(Object.assign(one, { miktar: decimal(Number(one.miktar) - count) }));
     moved.kisino = String(params.secilikisi || 1);
     to.m_kalemler.push(moved);
   }
-  total(from);
-  total(to);
-  closeIfEmpty(from);
+  updateTotal(from);
+  updateTotal(to);
+  closeIfPaid(from);
   return { msg: 'Satırlar taşındı.' };
 }
 
 function moveTable(params: Row, { db }: CallContext): Reply {
-  const from = stillOpen(openOrder(db, params._key_rst_masa_source));
+  const from = requireOpenOrder(findOpenOrder(db, params._key_rst_masa_source));
   const table = db.find(params._key_rst_masa_dest);
   if (!table || table._key === from._key_rst_masa) throw refusal('Hedef masa hatalı.');
-  const there = openOrder(db, table._key);
+  const there = findOpenOrder(db, table._key);
   if (!there) Object.assign(from, { _key_rst_masa: table._key, _key_rst_salon: table._key_rst_salon });
   else {
     there.m_kalemler.push(...from.m_kalemler);
     from.m_kalemler = [];
-    total(from);
-    total(there);
+    updateTotal(from);
+    updateTotal(there);
     from.durum = 'K';
   }
   return { msg: 'Masa taşındı.' };
 }
 
-function reprice(params: Row, { db }: CallContext): Reply {
+function changePrices(params: Row, { db }: CallContext): Reply {
   for (const { _key } of params.secilenler) {
-    const { order, own } = wantedLine(openOrders(db), _key);
+    const { order, own } = requireUnpaidLine(openOrders(db), _key);
     own.birimfiyati = decimal(params.fiyat);
     own.kdvdurumu = own[`kdvdurumu${String(params.fiyattipi).replace('fiyat', '')}`] ?? own.kdvdurumu;
     own.indirimorani = decimal(params.indyuzde);
-    priced(own);
-    total(order);
+    computeAmount(own);
+    updateTotal(order);
   }
   return { msg: 'Fiyat güncellendi.' };
 }
 
-function inform(params: Row, { db }: CallContext): Reply {
-  const order = stillOpen(db.find(params._key));
+function changeTableInfo(params: Row, { db }: CallContext): Reply {
+  const order = requireOpenOrder(db.find(params._key));
   for (const name of ['_key_scf_carikart', '_key_ote_poskarti', '_key_rst_odenmez'])
     order[name] = keyOf(params[name]);
   Object.assign(order, { masanotu: params.masanotu, kisisayisi: params.kisisayisi });
   return { msg: 'Masa bilgisi kaydedildi.' };
 }
 
-function bill(params: Row, { db }: CallContext): Reply {
-  const order = stillOpen(db.find(params._key));
+function requestOrCancelBill(params: Row, { db }: CallContext): Reply {
+  const order = requireOpenOrder(db.find(params._key));
   const person = Number(params.kisino);
-  const all = persons.filter(n => unpaid(order).some(one => Number(one.kisino) === n));
+  const all = PERSONS.filter(n => unpaidLines(order).some(one => Number(one.kisino) === n));
   const who = person ? [person] : all;
   order.hesap = params.hesapal
     ? [...new Set([...order.hesap, ...who])]
@@ -171,7 +171,7 @@ function bill(params: Row, { db }: CallContext): Reply {
   return { msg: params.hesapal ? 'Hesap alındı.' : 'Hesap iptal edildi.' };
 }
 
-const dishes = ({ db }: CallContext, heading: Row): Row[] =>
+const dishesUnder = ({ db }: CallContext, heading: Row): Row[] =>
   db
     .table('scf_stokkart')
     .filter(card => card._key_rst_menugrubu === heading._key)
@@ -180,9 +180,9 @@ const dishes = ({ db }: CallContext, heading: Row): Row[] =>
       aciklama: card.aciklama,
       kdvsatis: card.kdvsatis,
       yiyecekicecek: card.yiyecekicecek,
-      _key_sis_doviz_bilgi: persons.map(n => card.m_birimler[0][`_key_sis_doviz${n}`]),
+      _key_sis_doviz_bilgi: PERSONS.map(n => card.m_birimler[0][`_key_sis_doviz${n}`]),
       ...Object.fromEntries(
-        persons.flatMap(n => [`fiyat${n}`, `kdvdurumu${n}`].map(name => [name, card.m_birimler[0][name]])),
+        PERSONS.flatMap(n => [`fiyat${n}`, `kdvdurumu${n}`].map(name => [name, card.m_birimler[0][name]])),
       ),
     }));
 
@@ -194,23 +194,23 @@ const commands: [name: string, run: (params: Row, ctx: CallContext) => Reply][] 
         _key_sis_sube: db.find(_key_rst_salon)?._key_sis_sube,
         __siparisler: openOrders(db)
           .filter(order => order._key_rst_masa && order._key_rst_salon === keyOf(_key_rst_salon))
-          .map(order => shown(db, order)),
+          .map(order => orderForReply(db, order)),
       },
     }),
   ],
-  ['kuryeata', takeOver],
-  ['kuryedurumudegistir', changeProgress],
+  ['kuryeata', assignCourier],
+  ['kuryedurumudegistir', changeCourierState],
   ['masatasi', moveTable],
-  ['kuveruygula', cover],
-  ['basitsiparisbilgisiekle', inform],
-  ['urunfiyatdegis', reprice],
-  ['sipariskalemitasi', move],
-  ['hesapal', bill],
-  ['hesapiptal', bill],
+  ['kuveruygula', addCoverCharge],
+  ['basitsiparisbilgisiekle', changeTableInfo],
+  ['urunfiyatdegis', changePrices],
+  ['sipariskalemitasi', moveLines],
+  ['hesapal', requestOrCancelBill],
+  ['hesapiptal', requestOrCancelBill],
   [
     'marsyazdir',
     (params, { db }) => {
-      const order = stillOpen(db.find(params._key));
+      const order = requireOpenOrder(db.find(params._key));
       order.sonyazdirilanmars = String(params.mars);
       return { msg: `Marş ${params.mars} mutfağa iletildi.` };
     },
@@ -218,8 +218,8 @@ const commands: [name: string, run: (params: Row, ctx: CallContext) => Reply][] 
   [
     'masakisidegerleri',
     (params, { db }) => {
-      const order = stillOpen(db.find(params._key));
-      const lines = linesOf(db, order);
+      const order = requireOpenOrder(db.find(params._key));
+      const lines = linesForReply(db, order);
       return {
         result: {
           __kalemler: lines,
@@ -230,9 +230,9 @@ const commands: [name: string, run: (params: Row, ctx: CallContext) => Reply][] 
   ],
 ];
 
-export const orders: Record<string, Method> = {
-  ...till,
-  ...deliveries,
+export const orderMethods: Record<string, Method> = {
+  ...paymentMethods,
+  ...deliveryMethods,
   rst_menu_getir({ params }, ctx) {
     const command = commands.find(([name]) => params?.[name]);
     if (command) return command[1](params, ctx);
@@ -241,7 +241,7 @@ export const orders: Record<string, Method> = {
       result: {
         __menugruplari: db
           .table('rst_menugrubu')
-          .map(heading => ({ ...heading, __urunler: dishes(ctx, heading) })),
+          .map(heading => ({ ...heading, __urunler: dishesUnder(ctx, heading) })),
         __salonlar: db.table('rst_salon').map(hall => ({
           ...hall,
           __masalar: db.table('rst_masa').filter(table => table._key_rst_salon === hall._key),
@@ -254,14 +254,14 @@ export const orders: Record<string, Method> = {
     const { db } = ctx;
     const table = db.find(kart._key_rst_masa);
     if (!table) throw refusal('Masa bulunamadı.');
-    const open = openOrder(db, table._key);
+    const open = findOpenOrder(db, table._key);
     for (const one of kart.__siparisler ?? [])
       if (open?.hesap.includes(Number(one.kisino)))
         throw refusal(`Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${one.kisino})`);
-    const lines = received(ctx, kart);
+    const lines = createOrderedLines(ctx, kart);
     const order =
       open ??
-      newOrder(db, {
+      addOrder(db, {
         _user: ctx.user._key,
         _key_rst_masa: table._key,
         _key_rst_salon: table._key_rst_salon,
@@ -273,7 +273,7 @@ export const orders: Record<string, Method> = {
   rst_odenmez_siparis_ekle({ kart }, ctx) {
     const account = ctx.db.find(kart._key_rst_odenmez);
     if (!account) throw refusal('Ödenmez Seçilmeli!');
-    const lines = received(ctx, kart);
+    const lines = createOrderedLines(ctx, kart);
     const values = {
       _user: ctx.user._key,
       siparisturu: 'O',
@@ -282,10 +282,10 @@ export const orders: Record<string, Method> = {
       _key_rst_garson: lines[0]!._key_rst_garson,
       durum: 'K',
     };
-    return addLines(newOrder(ctx.db, values), lines, ctx);
+    return addLines(addOrder(ctx.db, values), lines, ctx);
   },
   rst_satir_iade({ params }, { db }) {
-    const { order, own } = wantedLine(openOrders(db), params._key);
+    const { order, own } = requireUnpaidLine(openOrders(db), params._key);
     if (order.hesap.includes(Number(own.kisino))) throw refusal('Hesabı alınmış satır iade edilemez.');
     const count =
       own.kalemturu === 'S' && !params._direksil ? Number(params.iptalmiktari) : Number(own.miktar);
@@ -294,21 +294,21 @@ export const orders: Record<string, Method> = {
     // An advance that is taken back is money given back.
     for (const key of own._odemeler ?? []) {
       const paid = db.find(key)!;
-      if (paid.turu === 'P') order.nakitodenen = money(Number(order.nakitodenen) - Number(paid.tutar));
+      if (paid.turu === 'P') order.nakitodenen = toMoney(Number(order.nakitodenen) - Number(paid.tutar));
       db.remove('rst_tahsilat', paid);
     }
     const left = Number(own.miktar) - count;
-    if (left) priced(Object.assign(own, { miktar: decimal(left) }));
+    if (left) computeAmount(Object.assign(own, { miktar: decimal(left) }));
     else order.m_kalemler.splice(order.m_kalemler.indexOf(own), 1);
-    total(order);
-    closeIfEmpty(order);
+    updateTotal(order);
+    closeIfPaid(order);
     return { msg: `${own.stokadi} iade edildi.` };
   },
   rst_indirim_uygula({ params }, { db }) {
-    const order = stillOpen(openOrder(db, params._key_rst_masa));
+    const order = requireOpenOrder(findOpenOrder(db, params._key_rst_masa));
     const rate = Number(params.indirimorani);
     if (!(rate > 0 && rate <= 100)) throw refusal('İndirim oranı hatalı.');
-    const own = unpaid(order).filter(
+    const own = unpaidLines(order).filter(
       one => 'SK'.includes(one.kalemturu) && Number(one.kisino) === Number(params.kisino),
     );
     if (!own.length) throw refusal('İndirim yapılacak satır yok.');
@@ -318,22 +318,22 @@ export const orders: Record<string, Method> = {
         one.kalemturu !== 'İ' || one.odemealindi === 'E' || Number(one.kisino) !== Number(params.kisino),
     );
     order.m_kalemler.push(
-      line(db, {
+      createLine(db, {
         kalemturu: 'İ',
         stokadi: 'Genel İndirim',
         indirimorani: decimal(rate),
         kisino: String(params.kisino),
-        birimfiyati: money((-sum(own) * rate) / 100),
-        tutari: money((-sum(own) * rate) / 100),
+        birimfiyati: toMoney((-sumAmounts(own) * rate) / 100),
+        tutari: toMoney((-sumAmounts(own) * rate) / 100),
       }),
     );
-    total(order);
+    updateTotal(order);
     return { msg: 'İndirim uygulandı.' };
   },
   rst_masa_iptal({ params }, ctx) {
     const { db } = ctx;
     if (!params._key_rst_masa) return cancelDelivery(params, ctx);
-    const order = stillOpen(openOrder(db, params._key_rst_masa));
+    const order = requireOpenOrder(findOpenOrder(db, params._key_rst_masa));
     order.durum = 'İ';
     return { msg: `${db.find(order._key_rst_masa)?.masano} numaralı masa iptal edildi.` };
   },

@@ -2,7 +2,7 @@
 import { type Area, type Db, type Row, refusal } from '../core.ts';
 import { identityNumber, personName } from '../inventedNames.ts';
 
-const kinds: Record<string, string> = {
+const visitKinds: Record<string, string> = {
   0: 'Fatura',
   1: 'İrsaliye',
   2: 'Sipariş',
@@ -17,7 +17,7 @@ const kinds: Record<string, string> = {
   12: 'Teklif',
   13: 'Çek-Senet Bordrosu',
 };
-const ofDay = ['7', '11'];
+const kindsWithoutCustomer = ['7', '11'];
 
 const districts: Record<string, string> = {
   '06': 'Çankaya|Keçiören|Mamak|Yenimahalle',
@@ -42,7 +42,7 @@ function seed(db: Db) {
   });
   const account = (i: number) => db.table('scf_carikart')[i];
 
-  const plan = (kodu: string, aciklama: string, user: Row, stops: number[]) => {
+  const addRoute = (kodu: string, aciklama: string, user: Row, stops: number[]) => {
     const route = db.add('dag_rota', {
       kodu,
       aciklama,
@@ -66,8 +66,8 @@ function seed(db: Db) {
   };
 
   // Yesterday's round; today's has not begun.
-  const drive = (route: Row, user: Row, km: number) => {
-    const visit = (islemturu: string, saat: string, more: Row = {}) =>
+  const addVisits = (route: Row, user: Row, km: number) => {
+    const addVisit = (islemturu: string, saat: string, more: Row = {}) =>
       db.add('dag_rota_ziyaret', {
         _key_dag_rota: route._key,
         _key_scf_sevkaraci: vehicle._key,
@@ -75,7 +75,7 @@ function seed(db: Db) {
         _key_scf_carikart: 0,
         _key_scf_carikart_adresleri: 0,
         islemturu,
-        islemturuack: kinds[islemturu],
+        islemturuack: visitKinds[islemturu],
         _key_islem: 0,
         tarih: db.day(-1),
         saat,
@@ -87,20 +87,20 @@ function seed(db: Db) {
         _user: user._key,
         ...more,
       });
-    visit('7', '08:30:00', { arackm: km });
+    addVisit('7', '08:30:00', { arackm: km });
     for (const [i, stop] of route.m_cariler.slice(0, 3).entries()) {
       const { _key_scf_carikart, _key_scf_carikart_adresleri } = stop;
-      visit('8', `${10 + i}:05:00`, { _key_scf_carikart, _key_scf_carikart_adresleri });
-      visit('10', `${10 + i}:40:00`, {
+      addVisit('8', `${10 + i}:05:00`, { _key_scf_carikart, _key_scf_carikart_adresleri });
+      addVisit('10', `${10 + i}:40:00`, {
         _key_scf_carikart,
         _key_scf_carikart_adresleri,
         note: i === 2 ? 'Depoları dolu, haftaya uğranacak' : '',
       });
     }
-    visit('11', '17:45:00', { arackm: km + 84 });
+    addVisit('11', '17:45:00', { arackm: km + 84 });
   };
-  drive(plan('R1', 'Sahil turu', demo, [1, 2, 3, 11, 15]), demo, vehicle.sonkm - 168);
-  drive(plan('R2', 'Anadolu yakası', sales, [11, 1, 13, 2, 16]), sales, vehicle.sonkm - 84);
+  addVisits(addRoute('R1', 'Sahil turu', demo, [1, 2, 3, 11, 15]), demo, vehicle.sonkm - 168);
+  addVisits(addRoute('R2', 'Anadolu yakası', sales, [11, 1, 13, 2, 16]), sales, vehicle.sonkm - 84);
 }
 
 export const area: Area = {
@@ -121,13 +121,13 @@ export const area: Area = {
   beforeStoring: {
     dag_rota_ziyaret(row, { db, user }) {
       row.islemturu = String(row.islemturu);
-      if (!kinds[row.islemturu]) throw refusal('Ziyaret türü hatalı.');
+      if (!visitKinds[row.islemturu]) throw refusal('Ziyaret türü hatalı.');
       if (!/^\d{4}-\d\d-\d\d$/.test(row.tarih) || !/^\d\d:\d\d/.test(row.saat))
         throw refusal('Ziyaretin tarihi ve saati boş olamaz.');
       if (row._key_sis_kullanici !== user._key) throw refusal('Başka kullanıcı adına ziyaret girilemez.');
-      if (!ofDay.includes(row.islemturu) && !db.find(row._key_scf_carikart))
+      if (!kindsWithoutCustomer.includes(row.islemturu) && !db.find(row._key_scf_carikart))
         throw refusal('Ziyaret edilen cari bulunamadı.');
-      row.islemturuack = kinds[row.islemturu];
+      row.islemturuack = visitKinds[row.islemturu];
       row.durum ??= 'A';
     },
   },

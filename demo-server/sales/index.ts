@@ -5,7 +5,7 @@ import { kinds, subKindOf } from '../documents/kinds.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
 /** Lines that carry a service. A dispatch note counts until it has been invoiced, and only where that is wanted. */
 function serviceLines({ params }: Row, { db }: CallContext): Row[] {
@@ -51,7 +51,7 @@ function serviceLines({ params }: Row, { db }: CallContext): Row[] {
   );
 }
 
-function seedDefinitions(db: Db) {
+function seedSalesDefinitions(db: Db) {
   const [first] = db.table('scf_kampanya') as [Row];
   Object.assign(first, { turu: 'Malzeme' });
   for (const [kodu, turu, aciklama, from, to] of [
@@ -86,7 +86,7 @@ function seedDefinitions(db: Db) {
       durum: 'A',
     });
   }
-  rows(
+  addRowsFromText(
     db,
     'scf_fiyatgrup',
     'kodu aciklama fiyat',
@@ -107,9 +107,9 @@ function seedDefinitions(db: Db) {
     db.add('scf_masraf', { masrafkodu, aciklama, durum: 'A' });
 }
 
-const ofService = (title: string, columns: string) =>
-  listReport(title, 'scf2810', columns, { of: ['scf2800', 'hizmetkartkodu'] });
-const statement = ofService('Hizmet Ekstresi', 'tarih fisno cariunvan miktar tutari');
+const createServiceReport = (title: string, columns: string) =>
+  listReport(title, 'scf2810', columns, { chosenRecord: ['scf2800', 'hizmetkartkodu'] });
+const serviceStatement = createServiceReport('Hizmet Ekstresi', 'tarih fisno cariunvan miktar tutari');
 export const area: Area = {
   lists: {
     scf2500: 'scf_teklif',
@@ -136,12 +136,12 @@ export const area: Area = {
       'kodu',
       'aciklama cariunvan baglantituru_ack baglantitutari hareketdeger kalandeger',
     ),
-    scf2810a: statement,
-    Scf2810a: statement,
-    scf2120b: ofService('Hizmet Hesap Özeti', 'turu_txt miktar tutari'),
-    scf2811a: ofService('Hizmet Dağılımları', 'sube cariunvan miktar tutari'),
+    scf2810a: serviceStatement,
+    Scf2810a: serviceStatement,
+    scf2120b: createServiceReport('Hizmet Hesap Özeti', 'turu_txt miktar tutari'),
+    scf2811a: createServiceReport('Hizmet Dağılımları', 'sube cariunvan miktar tutari'),
   },
-  seed: seedDefinitions,
+  seed: seedSalesDefinitions,
   forms: {
     scf2801: [
       'scf_hizmetkart',

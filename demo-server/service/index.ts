@@ -4,19 +4,19 @@ import { big, toDecimal } from '../documents/amounts.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
 import { createTemplate } from '../screenTemplates.ts';
-import { openForms } from './openForms.ts';
+import { openFormMethods } from './openForms.ts';
 import { seedService } from './seed.ts';
 
 const FORM = 'shy_servisformu';
 const STATES = 'A=Açık|R=Rezervasyon|K=Kapalı|İ=İptal';
 const URGENCIES = '1=Normal|2=Acil|0=Düşük';
-const wordFor = (choices: string, key: unknown) =>
+const choiceText = (choices: string, key: unknown) =>
   choices
     .split('|')
     .find(one => one.startsWith(`${key}=`))
     ?.slice(String(key).length + 1) ?? '';
 
-const users = (text: unknown, { db }: Pick<CallContext, 'db'>) =>
+const userNames = (text: unknown, { db }: Pick<CallContext, 'db'>) =>
   String(text ?? '')
     .split(',')
     .map(key => db.find(key)?.kullaniciadi)
@@ -24,20 +24,20 @@ const users = (text: unknown, { db }: Pick<CallContext, 'db'>) =>
     .join(', ');
 
 /** A lookup in users hands over more than one. */
-const people = { widgettype: 'mlookup', targetscreenid: 'sis3100', targetresultkey: 'kullaniciadi' };
-const person = { widgettype: 'lookup', targetscreenid: 'sis3100', targetresultkey: 'gercekadi' };
-const own: Record<string, Row> = {
-  takipcikullanicikeys: people,
-  ilgilikullanicikeys: people,
-  teslimalanpersonel: person,
-  teslimedenpersonel: person,
+const severalUsers = { widgettype: 'mlookup', targetscreenid: 'sis3100', targetresultkey: 'kullaniciadi' };
+const oneUser = { widgettype: 'lookup', targetscreenid: 'sis3100', targetresultkey: 'gercekadi' };
+const fieldChanges: Record<string, Row> = {
+  takipcikullanicikeys: severalUsers,
+  ilgilikullanicikeys: severalUsers,
+  teslimalanpersonel: oneUser,
+  teslimedenpersonel: oneUser,
   adres1: { widgettype: 'lookup', targetscreenid: 'scf1130', targetresultkey: 'adres1' },
   serikeys: { widgettype: 'mlookup', targetscreenid: 'scf2400', targetresultkey: 'numarasi' },
   _key_scf_serilot: { targetscreenid: 'scf2400' },
   _key_scf_serilot_karsi: { targetscreenid: 'scf2400' },
 };
 
-const lineWork = '*_key_shy_soruncozumturu aciklama _key_sis_kullanici';
+const workColumns = '*_key_shy_soruncozumturu aciklama _key_sis_kullanici';
 const pages = {
   Genel: `fisno# *giristarihi *girissaati _key_scf_serilot !seribilgi _key_scf_carikart ilgilikisi ceptel adres1 adres2
     adres3 ilce _key_sis_sehirler telefon telefon1 telefon2 eposta fax *_key_shy_servisformu_tipi
@@ -46,8 +46,8 @@ const pages = {
     _key_sis_depo_kullanilan _key_prj_proje _key_scf_satiselemani _key_sis_ust_islem_turu irsaliye_cikis_fisturu
     _key_scf_serilot_karsi _key_scf_stokkart_karsi degerokuma1 degerokuma2 degerokuma3 degerokuma4 degerokuma5
     ~kilitli`,
-  'm_sorunlar:shy_servisformu_soruncozum Bildirimler': lineWork,
-  'm_yapilanislemler:shy_servisformu_soruncozum Yapılan İşlemler': `${lineWork} harcananzaman harcananzamanturu`,
+  'm_sorunlar:shy_servisformu_soruncozum Bildirimler': workColumns,
+  'm_yapilanislemler:shy_servisformu_soruncozum Yapılan İşlemler': `${workColumns} harcananzaman harcananzamanturu`,
   'm_malzemehizmet:shy_servisformu_malzemehizmet Malzeme ve Hizmetler': `kalemturu _key_kalemturu miktar
     _key_scf_kalem_birimleri birimfiyati _key_sis_doviz dovizkuru kdv !kdvtutari !tutari serikeys aciklama`,
   'm_malzemehizmet/m_varyantlar:shy_servisformu_malzemehizmet_varyant Varyantlar': 'miktar birimfiyati',
@@ -56,7 +56,7 @@ const pages = {
   'Alt Toplamlar': '!malzemetutari !hizmettutari',
 };
 
-const slip = 'giristarihi cariunvan formtipi seribilgi garantikapsaminda durum';
+const formColumns = 'giristarihi cariunvan formtipi seribilgi garantikapsaminda durum';
 export const area: Area = {
   dependsOn: ['notes', 'documents', 'personnel'],
   lists: {
@@ -65,13 +65,23 @@ export const area: Area = {
   },
   rights: 'shy shy1000*:06 shy1900* shy1910*',
   reports: {
-    shy1000a: recordReport('Servise Giriş Formu', 'shy1000', 'fisno', `${slip} ilgilikisi ceptel aciklama`),
-    shy1000b: recordReport('Servisten Çıkış Formu', 'shy1000', 'fisno', `${slip} bitistarihi nettutar`),
+    shy1000a: recordReport(
+      'Servise Giriş Formu',
+      'shy1000',
+      'fisno',
+      `${formColumns} ilgilikisi ceptel aciklama`,
+    ),
+    shy1000b: recordReport(
+      'Servisten Çıkış Formu',
+      'shy1000',
+      'fisno',
+      `${formColumns} bitistarihi nettutar`,
+    ),
     shy1100a: listReport('Cari Servis Ekstresi', 'shy1000', 'giristarihi fisno formtipi durum nettutar', {
-      of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
+      chosenRecord: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
     }),
     shy1100b: listReport('Seri-Lot Ekstresi', 'shy1000', 'giristarihi fisno cariunvan formtipi durum', {
-      of: ['scf2400', 'numarasi', '_key_scf_serilot'],
+      chosenRecord: ['scf2400', 'numarasi', '_key_scf_serilot'],
     }),
   },
   tables: [FORM, 'shy_servisformu_imza', 'shy_servisformu_tipi_sureci'],
@@ -88,7 +98,7 @@ export const area: Area = {
     shy1001: ctx => {
       const made = createTemplate(ctx, [FORM, pages]);
       for (const field of made.flatMap(page => page.alanlar as Row[]))
-        Object.assign(field, own[field.fieldname.split('.')[1]]);
+        Object.assign(field, fieldChanges[field.fieldname.split('.')[1]]);
       return made;
     },
     shy1911: ['shy_soruncozumturu', { Genel: '*turu *kodu# *aciklama durum' }],
@@ -171,10 +181,10 @@ export const area: Area = {
           ...row,
           faturano: '',
           adresadi: ctx.db.find(row.adres1)?.adresadi ?? '',
-          durum_txt: wordFor(STATES, row.durum),
-          oncelik_txt: wordFor(URGENCIES, row.oncelik),
+          durum_txt: choiceText(STATES, row.durum),
+          oncelik_txt: choiceText(URGENCIES, row.oncelik),
           garantikapsamindaack: row.garantikapsaminda === 't' ? 'Evet' : 'Hayır',
-          ilgilikullanicilar: users(row.ilgilikullanicikeys, ctx),
+          ilgilikullanicilar: userNames(row.ilgilikullanicikeys, ctx),
           nettutar: toDecimal(
             [
               ...(row.m_malzemehizmet ?? []),
@@ -202,7 +212,7 @@ export const area: Area = {
     },
   },
   methods: {
-    ...openForms,
+    ...openFormMethods,
     shy_servisformu_tipi_sureci_getir: (_, { db }) => ({
       result: db.table('shy_servisformu_tipi_sureci').map(row => ({ ...row })),
     }),

@@ -24,36 +24,36 @@ import { createLineVariant } from '../documents/documentLines.ts';
 import { variantForReply } from '../documents/openDocuments.ts';
 import { keyOf } from '../json.ts';
 import { branchesOf, rateOf } from '../system/company.ts';
-import { newServiceLine, sumOf } from './seed.ts';
+import { createServiceLine, sumAmounts } from './seed.ts';
 
-interface Open {
+interface OpenForm {
   key: bigint;
   stored?: Row;
   doc: Row;
   /** What lines in change were before. */
-  kept: Map<Row, Row>;
+  linesBefore: Map<Row, Row>;
 }
 
 const FORM = 'shy_servisformu';
 const LINES = 'm_malzemehizmet';
 const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
 
-function openOf({ login }: CallContext): Map<bigint, Open> {
+function openFormsOf({ login }: CallContext): Map<bigint, OpenForm> {
   if (!login.state.has('shy')) login.state.set('shy', new Map());
   return login.state.get('shy');
 }
-function find(args: Row, ctx: CallContext): Open {
-  const open = openOf(ctx).get(keyOf(args.shy_key));
+function requireOpenForm(args: Row, ctx: CallContext): OpenForm {
+  const open = openFormsOf(ctx).get(keyOf(args.shy_key));
   if (!open) throw failure('Servis formu oturumu bulunamadı. Formu yeniden açınız.');
   return open;
 }
-function lineAt({ doc }: Open, { kalem_index }: Row): Row {
+function requireLine({ doc }: OpenForm, { kalem_index }: Row): Row {
   const line = doc[LINES][Number(kalem_index)];
   if (!line) throw refusal('Kalem bulunamadı.');
   return line;
 }
 
-function fresh(ctx: CallContext): Row {
+function createEmptyForm(ctx: CallContext): Row {
   const { db } = ctx;
   const [branch] = branchesOf(db, ctx.user);
   const columns = Object.keys(db.table(FORM)[0] ?? {}).filter(name => !/^_(key|cdate|date|user)$/.test(name));
@@ -72,33 +72,34 @@ function fresh(ctx: CallContext): Row {
   };
 }
 
-const serials = (line: Row, { db }: CallContext) =>
+const serialsForReply = (line: Row, { db }: CallContext) =>
   (line.serikeys ?? []).map((key: unknown) => ({ _key: keyOf(key), numarasi: db.find(key)?.numarasi ?? '' }));
 
-const showLine = (line: Row, ctx: CallContext): Row => ({
+const lineForReply = (line: Row, ctx: CallContext): Row => ({
   ...line,
   _key_kalemturu: linkedCard(ctx.db, line._key_kalemturu),
   _key_scf_kalem_birimleri: unitList(ctx.db, ctx.db.find(line._key_kalemturu), line._key_scf_kalem_birimleri),
   _key_sis_doviz: shortLinkedRecord(ctx.db, line._key_sis_doviz),
-  serikeys: serials(line, ctx),
+  serikeys: serialsForReply(line, ctx),
   m_varyantlar: line.m_varyantlar.map((row: Row) => variantForReply(row, ctx.db)),
 });
-const showLines = ({ doc }: Open, ctx: CallContext) => doc[LINES].map((line: Row) => showLine(line, ctx));
+const linesForReply = ({ doc }: OpenForm, ctx: CallContext) =>
+  doc[LINES].map((line: Row) => lineForReply(line, ctx));
 
-const people = (text: unknown, { db }: CallContext) =>
+const usersForReply = (text: unknown, { db }: CallContext) =>
   String(text ?? '')
     .split(',')
     .map(key => linkedRecord(db, key))
     .filter(Boolean);
 
 /** A line is known by what was bought. */
-function invoiceLine(db: Db, key: unknown): Row | 0 {
+function invoiceLineForReply(db: Db, key: unknown): Row | 0 {
   const line = linkedRecord(db, key);
   const card = line && db.find(line._key_kalemturu);
   return line && { ...line, kartkodu: card ? cardCodeOf(card) : '', kartaciklama: card ? card.aciklama : '' };
 }
 
-function show(open: Open, ctx: CallContext): Row {
+function formForReply(open: OpenForm, ctx: CallContext): Row {
   const { db } = ctx;
   const { doc } = open;
   const shown: Row = { ...doc };
@@ -110,7 +111,7 @@ function show(open: Open, ctx: CallContext): Row {
         Object.entries(line).map(([field, value]) => [
           field,
           field === '_key_scf_fatura_kalemi'
-            ? invoiceLine(db, value)
+            ? invoiceLineForReply(db, value)
             : field.startsWith('_key_')
               ? linkedRecord(db, value)
               : value,
@@ -121,17 +122,17 @@ function show(open: Open, ctx: CallContext): Row {
     ...shown,
     adres1: linkedRecord(db, doc.adres1) || '',
     seribilgi: db.find(db.find(doc._key_scf_serilot)?._key_kalemturu)?.aciklama ?? '',
-    takipcikullanicikeys: people(doc.takipcikullanicikeys, ctx),
-    ilgilikullanicikeys: people(doc.ilgilikullanicikeys, ctx),
-    malzemetutari: sumOf(doc[LINES], 'MLZM'),
-    hizmettutari: sumOf(doc[LINES], 'HZMT'),
-    [LINES]: showLines(open, ctx),
+    takipcikullanicikeys: usersForReply(doc.takipcikullanicikeys, ctx),
+    ilgilikullanicikeys: usersForReply(doc.ilgilikullanicikeys, ctx),
+    malzemetutari: sumAmounts(doc[LINES], 'MLZM'),
+    hizmettutari: sumAmounts(doc[LINES], 'HZMT'),
+    [LINES]: linesForReply(open, ctx),
     _key: open.key,
   };
 }
 
 /** The customer's address and numbers come with him, and a question where he waits for us already. */
-function takeAccount({ doc, stored }: Open, key: bigint, params: Row, { db }: CallContext): Row[] {
+function setAccount({ doc, stored }: OpenForm, key: bigint, params: Row, { db }: CallContext): Row[] {
   const asked = 'acikform.cari';
   const account = params?.[asked] === false ? undefined : db.find(key);
   const address = account?.m_adresler?.find((row: Row) => row.anaadres === '1') ?? account?.m_adresler?.[0];
@@ -169,7 +170,7 @@ function warrantyOf(device: bigint, { db, today }: CallContext): Row {
   return last ? { garantikapsaminda: isCovered ? 't' : 'f', bitistarihi: last.bitistarihi } : {};
 }
 
-function add(open: Open, card: Row, unit: unknown, amount: unknown, { db }: CallContext): Row {
+function addMaterial(open: OpenForm, card: Row, unit: unknown, amount: unknown, { db }: CallContext): Row {
   const { doc } = open;
   const there = doc[LINES].find(
     (line: Row) =>
@@ -183,13 +184,13 @@ function add(open: Open, card: Row, unit: unknown, amount: unknown, { db }: Call
     there.miktar = toDecimal(big(there.miktar).plus(big(amount)));
     return computeLine(there, 'miktar', unitFactor(unitOf(card, there._key_scf_kalem_birimleri)));
   }
-  const line = newServiceLine(db, card, unit, String(amount || 1), doc._key_sis_depo_kullanilan);
+  const line = createServiceLine(db, card, unit, String(amount || 1), doc._key_sis_depo_kullanilan);
   doc[LINES].push(line);
   return line;
 }
 
 /** As many as its variants are together, at what they cost on average. */
-function countVariants(line: Row, { db }: CallContext): Row {
+function setQuantityFromVariants(line: Row, { db }: CallContext): Row {
   const sum = (value: (row: Row) => ReturnType<typeof big>) =>
     line.m_varyantlar.reduce((all: ReturnType<typeof big>, row: Row) => all.plus(value(row)), big(0));
   const count = sum(row => big(row.miktar));
@@ -203,13 +204,19 @@ function countVariants(line: Row, { db }: CallContext): Row {
   );
 }
 
-function addVariants({ doc }: Open, card: Row, unit: unknown, variants: Row[], ctx: CallContext) {
-  const line = newServiceLine(ctx.db, card, unit, '0', doc._key_sis_depo_kullanilan);
+function addMaterialWithVariants(
+  { doc }: OpenForm,
+  card: Row,
+  unit: unknown,
+  variants: Row[],
+  ctx: CallContext,
+) {
+  const line = createServiceLine(ctx.db, card, unit, '0', doc._key_sis_depo_kullanilan);
   line.m_varyantlar = variants.map(one => createLineVariant(line, one, ctx));
-  doc[LINES].push(countVariants(line, ctx));
+  doc[LINES].push(setQuantityFromVariants(line, ctx));
 }
 
-function addCode(open: Open, kind: string, row: Row, ctx: CallContext): string | undefined {
+function addScannedCode(open: OpenForm, kind: string, row: Row, ctx: CallContext): string | undefined {
   const { db } = ctx;
   const code = String(row.no ?? '').trim();
   if (kind === 'serilot') {
@@ -220,14 +227,14 @@ function addCode(open: Open, kind: string, row: Row, ctx: CallContext): string |
     if (!serial || !card) return `Seri ya da lot bulunamadı: ${code}`;
     if (open.doc[LINES].some((line: Row) => line.serikeys.includes(serial._key)))
       return `${code} zaten eklenmiş.`;
-    const line = add(open, card, 0n, row.miktar, ctx);
+    const line = addMaterial(open, card, 0n, row.miktar, ctx);
     Object.assign(line, { serikeys: [serial._key], serikeysnumaralar: code });
     return undefined;
   }
   if (kind === 'hizmet') {
     const service = db.table('scf_hizmetkart').find(one => one.hizmetkartkodu === code);
     if (!service) return `Hizmet bulunamadı: ${code}`;
-    add(open, service, undefined, row.miktar, ctx);
+    addMaterial(open, service, undefined, row.miktar, ctx);
     return undefined;
   }
   const found = findCode(db, code);
@@ -236,12 +243,12 @@ function addCode(open: Open, kind: string, row: Row, ctx: CallContext): string |
     .times(found.quantity ?? 1)
     .toFixed();
   const variant = findVariantByCode(db, code)?.variant;
-  if (variant) addVariants(open, found.card, 0n, [{ ...variant, miktar: many }], ctx);
-  else add(open, found.card, found.unit._key, many, ctx);
+  if (variant) addMaterialWithVariants(open, found.card, 0n, [{ ...variant, miktar: many }], ctx);
+  else addMaterial(open, found.card, found.unit._key, many, ctx);
   return undefined;
 }
 
-function save(open: Open, params: Row, ctx: CallContext) {
+function saveForm(open: OpenForm, params: Row, ctx: CallContext) {
   const { stored, doc } = open;
   if (!keyOf(params._key_scf_carikart ?? doc._key_scf_carikart)) throw refusal('Cari hesap seçilmelidir.');
   // The session has the material, whatever the client repeats of it.
@@ -252,39 +259,39 @@ function save(open: Open, params: Row, ctx: CallContext) {
   const row = ctx.db.find(reply.key)!;
   row[LINES] = doc[LINES];
   ctx.db.indexRow(row);
-  openOf(ctx).delete(open.key);
+  openFormsOf(ctx).delete(open.key);
   return { result: { _key: row._key }, msg: `${row.fisno} numaralı servis formu kaydedildi.` };
 }
 
-export const openForms: Record<string, Method> = {
+export const openFormMethods: Record<string, Method> = {
   shy_getir(args, ctx) {
     const key = keyOf(args.shy_key);
-    const there = openOf(ctx).get(key);
-    if (there) return { result: show(there, ctx) };
+    const there = openFormsOf(ctx).get(key);
+    if (there) return { result: formForReply(there, ctx) };
     const row = key ? ctx.db.table(FORM).find(one => one._key === key) : undefined;
     if (key && !row) throw failure('Servis formu bulunamadı.');
     const copy = args.copy_mode === true;
-    const doc = row ? structuredClone(row) : fresh(ctx);
+    const doc = row ? structuredClone(row) : createEmptyForm(ctx);
     if (copy) for (const line of [...LISTS, LINES].flatMap(name => doc[name])) line._key = 0n;
-    const open: Open = {
+    const open: OpenForm = {
       key: ctx.db.nextKey(),
       stored: copy ? undefined : row,
       doc: copy ? { ...doc, durum: 'A', kilitli: 'H' } : doc,
-      kept: new Map(),
+      linesBefore: new Map(),
     };
-    openOf(ctx).set(open.key, open);
-    return { result: show(open, ctx) };
+    openFormsOf(ctx).set(open.key, open);
+    return { result: formForReply(open, ctx) };
   },
   shy_islem(args, ctx) {
-    const open = find(args, ctx);
-    if (args.islem_tipi === 'shy_save') return save(open, args.params || {}, ctx);
-    openOf(ctx).delete(open.key);
+    const open = requireOpenForm(args, ctx);
+    if (args.islem_tipi === 'shy_save') return saveForm(open, args.params || {}, ctx);
+    openFormsOf(ctx).delete(open.key);
     return {};
   },
   shy_degistir(args, ctx) {
-    const open = find(args, ctx);
+    const open = requireOpenForm(args, ctx);
     const { veri_key: name, deger, params } = args;
-    const questions = name === '_key_scf_carikart' ? takeAccount(open, keyOf(deger), params, ctx) : [];
+    const questions = name === '_key_scf_carikart' ? setAccount(open, keyOf(deger), params, ctx) : [];
     if (name !== '_key_scf_carikart')
       open.doc[name] = name.startsWith('_key') || name === 'adres1' ? keyOf(deger) : deger;
     // What was taken already leaves the same warehouse.
@@ -295,27 +302,27 @@ export const openForms: Record<string, Method> = {
       const { adres2 = '', ilce = '', _key_sis_sehirler = 0n } = ctx.db.find(deger) ?? {};
       Object.assign(open.doc, { adres2, ilce, _key_sis_sehirler });
     }
-    return { result: show(open, ctx), ...(questions.length && { s_warnings: questions }) };
+    return { result: formForReply(open, ctx), ...(questions.length && { s_warnings: questions }) };
   },
   shy_malzemehizmet_ekle(args, ctx) {
-    const open = find(args, ctx);
+    const open = requireOpenForm(args, ctx);
     for (const { key, birim_key, miktar, m_varyantlar } of args.mlzm_hizmet_list ?? []) {
       const card = ctx.db.find(key);
       if (!card?.m_birimler) throw refusal('Stok ya da hizmet kartı bulunamadı.');
-      if (m_varyantlar?.length) addVariants(open, card, birim_key, m_varyantlar, ctx);
-      else add(open, card, birim_key, miktar, ctx);
+      if (m_varyantlar?.length) addMaterialWithVariants(open, card, birim_key, m_varyantlar, ctx);
+      else addMaterial(open, card, birim_key, miktar, ctx);
     }
     return {};
   },
   shy_malzemehizmet_degistir(args, ctx) {
-    const open = find(args, ctx);
-    const line = lineAt(open, args);
+    const open = requireOpenForm(args, ctx);
+    const line = requireLine(open, args);
     const { veri_key: name, deger } = args;
     if (name === 'serikeys') line.serikeys = [deger].flat().filter(Boolean).map(keyOf);
     else if (name === '_key_kalemturu') {
       const card = ctx.db.find(deger);
       if (!card) throw refusal('Stok ya da hizmet kartı bulunamadı.');
-      Object.assign(line, newServiceLine(ctx.db, card, 0n, line.miktar, line._key_sis_depo), {
+      Object.assign(line, createServiceLine(ctx.db, card, 0n, line.miktar, line._key_sis_depo), {
         _key: line._key,
       });
     } else if (name.startsWith('_key')) line[name] = keyOf(deger);
@@ -323,36 +330,36 @@ export const openForms: Record<string, Method> = {
     const unit = unitOf(ctx.db.find(line._key_kalemturu), line._key_scf_kalem_birimleri);
     if (name === '_key_sis_doviz') line.dovizkuru = rateOf(ctx.db, line[name]);
     if (name === '_key_scf_kalem_birimleri') line.birimfiyati = decimal(unit?.fiyat1 || 0);
-    return { result: showLine(computeLine(line, name, unitFactor(unit)), ctx) };
+    return { result: lineForReply(computeLine(line, name, unitFactor(unit)), ctx) };
   },
   shy_malzemehizmet_islem(args, ctx) {
-    const open = find(args, ctx);
-    const line = lineAt(open, args);
-    const { kept, doc } = open;
+    const open = requireOpenForm(args, ctx);
+    const line = requireLine(open, args);
+    const { linesBefore, doc } = open;
     if (args.islem_tipi === 'delete_line') doc[LINES] = doc[LINES].filter((one: Row) => one !== line);
-    else if (args.islem_tipi === 'push_line') kept.set(line, structuredClone(line));
+    else if (args.islem_tipi === 'push_line') linesBefore.set(line, structuredClone(line));
     else {
-      if (args.islem_tipi === 'pop_line') Object.assign(line, kept.get(line));
-      kept.delete(line);
+      if (args.islem_tipi === 'pop_line') Object.assign(line, linesBefore.get(line));
+      linesBefore.delete(line);
     }
-    return { result: showLine(line, ctx) };
+    return { result: lineForReply(line, ctx) };
   },
   shy_malzemehizmet_detay_islem(args, ctx) {
-    const open = find(args, ctx);
-    const line = lineAt(open, args);
+    const open = requireOpenForm(args, ctx);
+    const line = requireLine(open, args);
     const variant = line.m_varyantlar.find((one: Row) => one._key === keyOf(args.detay_index));
     if (!variant) throw refusal('Varyant bulunamadı.');
     if (args.islem_tipi === 'delete_line')
       line.m_varyantlar = line.m_varyantlar.filter((one: Row) => one !== variant);
     else for (const [name, value] of Object.entries(args.detay_value)) variant[name] = decimal(String(value));
-    return { result: showLine(countVariants(line, ctx), ctx) };
+    return { result: lineForReply(setQuantityFromVariants(line, ctx), ctx) };
   },
   shy_barkod_islem(args, ctx) {
-    const open = find(args, ctx);
+    const open = requireOpenForm(args, ctx);
     const kind = String(args.islem_tipi);
     const errors = (args.barkod_seri_bilgisi ?? []).flatMap(
-      (row: Row) => addCode(open, kind, row, ctx) ?? [],
+      (row: Row) => addScannedCode(open, kind, row, ctx) ?? [],
     );
-    return { result: showLines(open, ctx), msg: '', errors, warnings: [], s_warnings: [] };
+    return { result: linesForReply(open, ctx), msg: '', errors, warnings: [], s_warnings: [] };
   },
 };

@@ -6,7 +6,7 @@ import { unitOf } from '../documents/cards.ts';
 import { itemInTurn, personName } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
 /** Name, marks (b: begins, i: what was done is asked, s: the customer signs, k: closes the form), note. */
 const processes: Record<string, [name: string, marks: string, note?: string][]> = {
@@ -34,7 +34,7 @@ const processes: Record<string, [name: string, marks: string, note?: string][]> 
   ],
 };
 
-export function newServiceLine(db: Db, card: Row, unit: unknown, amount: string, depot: unknown): Row {
+export function createServiceLine(db: Db, card: Row, unit: unknown, amount: string, depot: unknown): Row {
   const own = unitOf(card, unit)!;
   const currency = keyOf(own._key_sis_doviz1) || db.lira;
   const line: Row = {
@@ -77,14 +77,14 @@ export function seedService(db: Db) {
       });
     return type;
   });
-  const complaints = rows(
+  const complaints = addRowsFromText(
     db,
     'shy_soruncozumturu',
     'kodu aciklama',
     `S001 Kazan yanmıyor|S002 Su kaçırıyor|S003 Basınç düşüyor|S004 Ses yapıyor|S005 Isıtmıyor`,
     { turu: 'S', ...by },
   );
-  const remedies = rows(
+  const remedies = addRowsFromText(
     db,
     'shy_soruncozumturu',
     'kodu aciklama',
@@ -173,7 +173,7 @@ export function seedService(db: Db) {
           ]
         : [],
       m_malzemehizmet: [itemInTurn(stocks, i), ...(i % 2 ? [itemInTurn(services, i)] : [])].map(card =>
-        newServiceLine(db, card, 0n, '1', depot._key),
+        createServiceLine(db, card, 0n, '1', depot._key),
       ),
       m_alinanhizmetler: [],
       ...by,
@@ -186,7 +186,7 @@ export function seedService(db: Db) {
 }
 
 /** How much the lines of one kind come to. */
-export const sumOf = (lines: Row[], kind: string): string =>
+export const sumAmounts = (lines: Row[], kind: string): string =>
   toDecimal(
     lines
       .filter(line => line.kalemturu === kind)

@@ -2,8 +2,8 @@
 import { shelfPrinting, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '../../src/core/methods.ts';
 import { type Area, type Db, decimal, type Row, refusal } from '../core.ts';
 import { parameters } from '../system/parameters.ts';
-import { documentLines, isOpen, SLIPS, STEPS, views } from './moves.ts';
-import { slips } from './slips.ts';
+import { documentLines, hasRemainingQuantity, MOVEMENTS, SLIPS, shelfLists } from './moves.ts';
+import { shelfSlips } from './slips.ts';
 
 Object.assign(parameters, {
   'scf.rafyeri.siparis.fisyazdirma': shelfPrinting.ask,
@@ -15,7 +15,7 @@ Object.assign(parameters, {
 });
 
 /** Corridor, shelf and level are in the code; the lowest level is the one at hand. */
-function addPlaces(db: Db, warehouse: Row, corridors: string): Row[] {
+function addShelves(db: Db, warehouse: Row, corridors: string): Row[] {
   return [...corridors].flatMap(corridor =>
     Array.from({ length: 6 }, (_, n) => {
       const [shelf, level] = [Math.floor(n / 3) + 1, (n % 3) + 1];
@@ -34,7 +34,7 @@ function addPlaces(db: Db, warehouse: Row, corridors: string): Row[] {
 }
 
 /** Everything began with one slip for each warehouse. */
-function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [number, number]) {
+function fillShelves(db: Db, warehouse: Row, shelves: Row[], at: number, quantities: [number, number]) {
   const slip = db.add(SLIPS, {
     fisno: `RF00000${at}`,
     aciklama: `${warehouse.depoadi} ilk yerleşim`,
@@ -48,7 +48,7 @@ function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [numbe
     _key_scf_belgeler: [],
   });
   const put = (card: Row, place: Row, amount: number, numbers: Row[] = []) =>
-    db.add(STEPS, {
+    db.add(MOVEMENTS, {
       _key_scf_rafyeri_fisi: slip._key,
       _key_kalem: 0n,
       _key_scf_siparis_kalemi: 0n,
@@ -63,8 +63,8 @@ function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [numbe
   for (const [i, card] of cards.entries()) {
     if (card.stokkartkodu === 'OZL-POSET') card.rafyeritakibi = 'f';
     else if (card.takip === '-') {
-      put(card, places[i % places.length]!, amounts[0]);
-      put(card, places[(i + 7) % places.length]!, amounts[1]);
+      put(card, shelves[i % shelves.length]!, quantities[0]);
+      put(card, shelves[(i + 7) % shelves.length]!, quantities[1]);
     } else if (at === 1) {
       const many = card.takip === 'S' ? 1 : 40;
       const numbers = db.table('scf_serilot').filter(row => row._key_kalemturu === card._key);
@@ -74,7 +74,7 @@ function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [numbe
         miktar: decimal(many),
         aciklama: card.aciklama,
       }));
-      put(card, places[i % places.length]!, many * rows.length, rows);
+      put(card, shelves[i % shelves.length]!, many * rows.length, rows);
     }
   }
 }
@@ -88,11 +88,11 @@ export const area: Area = {
     scf7110: 'scf_rafyeri_fisi_islemler_serilot',
   },
   rights: 'scf scf7000* scf7100*:05-06',
-  tables: [SLIPS, STEPS],
+  tables: [SLIPS, MOVEMENTS],
   seed(db) {
     const [main, coast] = db.table('sis_depo').filter(row => row.rafyeritakibi === 't') as [Row, Row];
-    fill(db, main, addPlaces(db, main, 'ABC'), 1, [60, 40]);
-    fill(db, coast, addPlaces(db, coast, 'S'), 2, [10, 5]);
+    fillShelves(db, main, addShelves(db, main, 'ABC'), 1, [60, 40]);
+    fillShelves(db, coast, addShelves(db, coast, 'S'), 2, [10, 5]);
   },
   forms: {
     scf7001: [
@@ -118,14 +118,14 @@ export const area: Area = {
     rafyerisevkedildi: [
       (row, db) =>
         row.m_kalemler && '_key_sis_depo_dest' in row
-          ? documentLines(row._key, { db }).some(isOpen)
+          ? documentLines(row._key, { db }).some(hasRemainingQuantity)
             ? 'H'
             : 'E'
           : undefined,
     ],
   },
-  computedLists: { ...views, ...slips.computedLists },
-  methods: slips.methods,
+  computedLists: { ...shelfLists, ...shelfSlips.computedLists },
+  methods: shelfSlips.methods,
   beforeStoring: {
     scf_rafyeri(row, { db }, old) {
       if (db.find(row._key_sis_depo)?.rafyeritakibi !== 't')

@@ -9,79 +9,82 @@ import { kinds, type StoredKind, subKindOf } from '../documents/kinds.ts';
 import { keyOf } from '../json.ts';
 
 export const SLIPS = 'scf_rafyeri_fisi';
-export const STEPS = 'scf_rafyeri_fisi_kalemi';
+export const MOVEMENTS = 'scf_rafyeri_fisi_kalemi';
 
 /** A refusal as the shelf calls word it. */
-export const refused = (text: string) => failure(text, 501);
+export const shelfRefusal = (text: string) => failure(text, 501);
 
-interface Lying {
-  place: Row;
+interface ShelfContent {
+  shelf: Row;
   card: Row;
   /** Of the serial or lot; "" for goods without. */
   number: string;
-  amount: Big;
+  quantity: Big;
 }
 
 /** In the main unit. */
-export const amountOf = (db: Db, step: Row): Big =>
+export const quantityInMainUnit = (db: Db, step: Row): Big =>
   big(step.miktar).times(
     unitFactor(unitOf(db.find(step._key_scf_stokkart), step._key_scf_stokkart_birimleri)),
   );
 
-export function lying(db: Db): Lying[] {
-  const found = new Map<string, Lying>();
+export function shelfContents(db: Db): ShelfContent[] {
+  const found = new Map<string, ShelfContent>();
   const move = (place: unknown, card: Row, number: string, amount: Big) => {
     const id = `${place} ${card._key} ${number}`;
-    const there = found.get(id) ?? { place: db.find(place)!, card, number, amount: big(0) };
-    found.set(id, { ...there, amount: there.amount.plus(amount) });
+    const there = found.get(id) ?? { shelf: db.find(place)!, card, number, quantity: big(0) };
+    found.set(id, { ...there, quantity: there.quantity.plus(amount) });
   };
-  for (const step of db.table(STEPS)) {
+  for (const step of db.table(MOVEMENTS)) {
     const { turu } = db.find(step._key_scf_rafyeri_fisi)!;
     const card = db.find(step._key_scf_stokkart)!;
     const parts: [string, Big][] = step.m_numaralar.length
       ? step.m_numaralar.map((row: Row) => [row.numarasi, big(row.miktar)])
-      : [['', amountOf(db, step)]];
+      : [['', quantityInMainUnit(db, step)]];
     for (const [number, amount] of parts) {
       move(step._key_scf_rafyeri, card, number, turu === shelfSlipKinds.entry ? amount : amount.times(-1));
       if (turu === shelfSlipKinds.transfer) move(step._key_scf_rafyeri_dest, card, number, amount);
     }
   }
-  return [...found.values()].filter(one => one.amount.gt(0));
+  return [...found.values()].filter(one => one.quantity.gt(0));
 }
 
-interface Wanted {
-  place?: unknown;
+interface ContentFilter {
+  shelf?: unknown;
   warehouse?: unknown;
   card?: unknown;
   number?: string;
 }
-export const lyingAt = (db: Db, { place, warehouse, card, number }: Wanted): Lying[] =>
-  lying(db).filter(
+export const findShelfContents = (
+  db: Db,
+  { shelf, warehouse, card, number }: ContentFilter,
+): ShelfContent[] =>
+  shelfContents(db).filter(
     one =>
-      (!keyOf(place) || one.place._key === keyOf(place)) &&
-      (!keyOf(warehouse) || one.place._key_sis_depo === keyOf(warehouse)) &&
+      (!keyOf(shelf) || one.shelf._key === keyOf(shelf)) &&
+      (!keyOf(warehouse) || one.shelf._key_sis_depo === keyOf(warehouse)) &&
       (!keyOf(card) || one.card._key === keyOf(card)) &&
       (!number || one.number === number),
   );
 
 /** One row for each stock on each place. */
-export function stockRows({ params }: Row, { db }: CallContext): Row[] {
+export function listShelfContents({ params }: Row, { db }: CallContext): Row[] {
   const of: Row = params || {};
   const rows = new Map<string, Row>();
-  const wanted = { place: of._key_scf_rafyeri, warehouse: of._key_sis_depo, card: of._key_scf_stokkart };
-  for (const { place, card, amount } of lyingAt(db, wanted)) {
-    const id = `${place._key} ${card._key}`;
+  const wanted = { shelf: of._key_scf_rafyeri, warehouse: of._key_sis_depo, card: of._key_scf_stokkart };
+  for (const { shelf, card, quantity } of findShelfContents(db, wanted)) {
+    const id = `${shelf._key} ${card._key}`;
     const unit = unitOf(card, of.birimkey);
     const there = big(rows.get(id)?.rafyerimiktar);
     rows.set(id, {
-      _key: place._key,
-      _key_scf_rafyeri: place._key,
+      _key: shelf._key,
+      _key_scf_rafyeri: shelf._key,
       _key_scf_stokkart: card._key,
-      kod: place.kod,
-      rafyerikodu: place.kod,
+      kod: shelf.kod,
+      rafyerikodu: shelf.kod,
       stokkartkodu: card.stokkartkodu,
       stokaciklama: card.aciklama,
-      rafyerimiktar: toDecimal(there.plus(amount.div(unitFactor(unit)))),
+      rafyerimiktar: toDecimal(there.plus(quantity.div(unitFactor(unit)))),
       birimadi: unitName(db, unit),
     });
   }
@@ -89,36 +92,36 @@ export function stockRows({ params }: Row, { db }: CallContext): Row[] {
 }
 
 /** The kinds of documents that a slip is worked against. */
-const sources = [kinds.IRS, kinds.FAT, kinds.SIP, kinds.MAL];
+const sourceKinds = [kinds.IRS, kinds.FAT, kinds.SIP, kinds.MAL];
 
-export interface Line {
+export interface ShelfDocumentLine {
   kind: StoredKind;
   doc: Row;
   line: Row;
   card: Row;
   /** Not yet on, or off, its shelf; in the main unit. */
-  left: Big;
+  remaining: Big;
 }
 
 const isTracked = (card: Row) => card.rafyeritakibi !== 'f';
 
 /** Of these documents; of all where none are named. */
-export function documentLines(keys: unknown, { db }: Pick<CallContext, 'db'>): Line[] {
+export function documentLines(keys: unknown, { db }: Pick<CallContext, 'db'>): ShelfDocumentLine[] {
   const wanted = keys === undefined ? undefined : (Array.isArray(keys) ? keys : [keys]).map(keyOf);
   const entries = db.table(SLIPS).filter(one => one.surec === '1' && one.turu === shelfSlipKinds.entry);
   const isArriving = ({ turu, _key_scf_belgeler: of }: Row) =>
     turu === shelfSlipKinds.exit &&
     entries.some(one => of.some((key: bigint) => one._key_scf_belgeler.includes(key)));
   const worked = new Map<bigint, Big>();
-  for (const step of db.table(STEPS)) {
+  for (const step of db.table(MOVEMENTS)) {
     // What a closed slip took for an order has become a document, and counts there.
     const slip = db.find(step._key_scf_rafyeri_fisi)!;
     if (slip.belgeturu === shelfSlipSources.SIP && slip.surec !== '1') continue;
     // What moves to another warehouse leaves its shelf on one slip, and comes onto another one there.
     if (isArriving(slip)) continue;
-    worked.set(step._key_kalem, (worked.get(step._key_kalem) ?? big(0)).plus(amountOf(db, step)));
+    worked.set(step._key_kalem, (worked.get(step._key_kalem) ?? big(0)).plus(quantityInMainUnit(db, step)));
   }
-  return sources.flatMap(kind => {
+  return sourceKinds.flatMap(kind => {
     // An invoice for a difference in price names goods that stay where they are.
     const documents = db
       .table(kind.table)
@@ -130,19 +133,23 @@ export function documentLines(keys: unknown, { db }: Pick<CallContext, 'db'>): L
         const card = db.find(line[kind.cardField]);
         if (!card?.m_birimler || line.kalemturu === 'HZMT') return [];
         // What a slip has made a document of has left its shelf by that.
-        if (keyOf(doc._key_scf_rafyeri_fisi)) return [{ kind, doc, line, card, left: big(0) }];
+        if (keyOf(doc._key_scf_rafyeri_fisi)) return [{ kind, doc, line, card, remaining: big(0) }];
         const whole = carried ? openQuantity(line, kind, carried) : big(line.anamiktar);
-        return [{ kind, doc, line, card, left: whole.minus(worked.get(line._key) ?? 0) }];
+        return [{ kind, doc, line, card, remaining: whole.minus(worked.get(line._key) ?? 0) }];
       }),
     );
   });
 }
 
-export const isOpen = ({ card, left }: Line) => isTracked(card) && left.gt(0);
+export const hasRemainingQuantity = ({ card, remaining }: ShelfDocumentLine) =>
+  isTracked(card) && remaining.gt(0);
 
-export function lineRow({ kind, doc, line, card, left }: Line, { db }: CallContext): Row {
+export function documentLineRow(
+  { kind, doc, line, card, remaining }: ShelfDocumentLine,
+  { db }: CallContext,
+): Row {
   const unit = unitOf(card, line[kind.unitField])!;
-  const last = db.table(STEPS).findLast(step => step._key_scf_stokkart === card._key);
+  const last = db.table(MOVEMENTS).findLast(step => step._key_scf_stokkart === card._key);
   return {
     _key: line._key,
     _key_kalem: line._key,
@@ -150,7 +157,7 @@ export function lineRow({ kind, doc, line, card, left }: Line, { db }: CallConte
     sirano: line.sirano,
     stokkartkodu: card.stokkartkodu,
     stokkartaciklama: card.aciklama,
-    kalanmiktar: toDecimal(left.div(unitFactor(unit))),
+    kalanmiktar: toDecimal(remaining.div(unitFactor(unit))),
     birimadi: unitName(db, unit),
     takip: card.takip === '-' ? 'B' : card.takip,
     barkodlar: unit.m_barkodlar?.[0]?.barkod ?? '',
@@ -167,20 +174,20 @@ export function lineRow({ kind, doc, line, card, left }: Line, { db }: CallConte
     _key_scf_stokkart: card._key,
     _key_scf_stokkart_birimleri: unit._key,
     ...Object.fromEntries(
-      sources.map(one => [`_key_${one.table}_kalemi`, one.type === kind.type ? line._key : 0n]),
+      sourceKinds.map(one => [`_key_${one.table}_kalemi`, one.type === kind.type ? line._key : 0n]),
     ),
   };
 }
 
 /** Shelf places; with a condition on a stock, or on one number of it, only those that hold it. */
-function places({ params }: Row, { db }: CallContext): Row[] {
+function listShelves({ params }: Row, { db }: CallContext): Row[] {
   const rows = db.table('scf_rafyeri');
   if (!params?.__stokFiltreli && !params?.__seriLotFiltreli) return rows;
-  const numberOf = (one: Lying) =>
+  const numberOf = (one: ShelfContent) =>
     db.table('scf_serilot').find(row => row._key_kalemturu === one.card._key && row.numarasi === one.number)
       ?._key ?? 0n;
-  const found = lying(db).map(one => ({
-    ...one.place,
+  const found = shelfContents(db).map(one => ({
+    ...one.shelf,
     _key_scf_stokkart: one.card._key,
     _key_scf_serilot: params.__seriLotFiltreli ? numberOf(one) : 0n,
   }));
@@ -188,16 +195,16 @@ function places({ params }: Row, { db }: CallContext): Row[] {
   return [...new Map(found.map(one => [same(one), one])).values()];
 }
 
-export const views = {
-  scf_rafyeri_listele: places,
-  [names.rafYeriStokMiktar]: stockRows,
+export const shelfLists = {
+  scf_rafyeri_listele: listShelves,
+  [names.rafYeriStokMiktar]: listShelfContents,
   [names.rafYeriSeriLotMiktar]: ({ params = {} }: Row, { db }: CallContext): Row[] =>
-    lyingAt(db, { place: params._key_scf_rafyeri, card: params._key_scf_stokkart })
+    findShelfContents(db, { shelf: params._key_scf_rafyeri, card: params._key_scf_stokkart })
       .filter(one => one.number)
-      .map(({ place, card, number, amount }) => ({
+      .map(({ shelf, card, number, quantity }) => ({
         turu: card.takip === 'S' ? 'Seri' : 'Lot',
         serinumarasi: number,
-        rafyerimiktar: toDecimal(amount),
-        rafyerikodu: place.kod,
+        rafyerimiktar: toDecimal(quantity),
+        rafyerikodu: shelf.kod,
       })),
 };

@@ -7,45 +7,45 @@ import { findCode, unitName, unitOf } from '../documents/cards.ts';
 import { kinds } from '../documents/kinds.ts';
 import { keyOf } from '../json.ts';
 import {
-  amountOf,
+  documentLineRow,
   documentLines,
-  isOpen,
-  type Line,
-  lineRow,
-  lyingAt,
-  refused,
+  findShelfContents,
+  hasRemainingQuantity,
+  listShelfContents,
+  MOVEMENTS,
+  quantityInMainUnit,
+  type ShelfDocumentLine,
   SLIPS,
-  STEPS,
-  stockRows,
+  shelfRefusal,
 } from './moves.ts';
 
-const KINDS: Row = {
+const KIND_NAMES: Row = {
   [shelfSlipKinds.entry]: 'Raf Giriş Fişi',
   [shelfSlipKinds.exit]: 'Raf Çıkış Fişi',
   [shelfSlipKinds.transfer]: 'Raf Transfer Fişi',
 };
 
-const slipOf = (key: unknown, { db }: CallContext): Row => {
+const requireSlip = (key: unknown, { db }: CallContext): Row => {
   const slip = db.table(SLIPS).find(row => row._key === keyOf(key));
   if (!slip) throw failure('Raf yeri fişi bulunamadı.');
   return slip;
 };
-const openSlip = (key: unknown, ctx: CallContext): Row => {
-  const slip = slipOf(key, ctx);
-  if (slip.surec !== shelfSlipStates.open) throw refused(`${slip.fisno} numaralı fiş tamamlanmış.`);
+const requireOpenSlip = (key: unknown, ctx: CallContext): Row => {
+  const slip = requireSlip(key, ctx);
+  if (slip.surec !== shelfSlipStates.open) throw shelfRefusal(`${slip.fisno} numaralı fiş tamamlanmış.`);
   return slip;
 };
 
-const text = (amount: Big) => amount.toFixed().replace('.', ',');
+const formatQuantity = (amount: Big) => amount.toFixed().replace('.', ',');
 
 function addSlip({ kart }: Row, ctx: CallContext): Reply {
   const { db } = ctx;
   const documents: bigint[] = (kart._key_scf_belgeler ?? []).map(keyOf);
   const place = db.find(kart._key_sis_depo);
-  if (!kart.fisno) throw refused('Fiş numarası boş olamaz.');
+  if (!kart.fisno) throw shelfRefusal('Fiş numarası boş olamaz.');
   if (db.table(SLIPS).some(row => row.fisno === kart.fisno))
-    throw refused(`${kart.fisno} numaralı raf yeri fişi zaten var.`);
-  if (place?.rafyeritakibi !== 't') throw refused('Bu depoda raf yeri takibi yapılmıyor.');
+    throw shelfRefusal(`${kart.fisno} numaralı raf yeri fişi zaten var.`);
+  if (place?.rafyeritakibi !== 't') throw shelfRefusal('Bu depoda raf yeri takibi yapılmıyor.');
   const taken = db
     .table(SLIPS)
     .find(
@@ -53,7 +53,7 @@ function addSlip({ kart }: Row, ctx: CallContext): Reply {
         row.surec === shelfSlipStates.open &&
         row._key_scf_belgeler.some((key: bigint) => documents.includes(key)),
     );
-  if (taken) throw refused(`Belge ${taken.fisno} numaralı raf yeri fişinde işleniyor.`);
+  if (taken) throw shelfRefusal(`Belge ${taken.fisno} numaralı raf yeri fişinde işleniyor.`);
   const { cmb_Surec, ...values } = kart;
   const { _key } = db.add(SLIPS, {
     ...values,
@@ -67,48 +67,56 @@ function addSlip({ kart }: Row, ctx: CallContext): Reply {
 }
 
 /** A line's number must be the one that was read, and lie where it is taken from. */
-function numberOf(card: Row, kart: Row, { db }: CallContext): string {
+function requireSerialOrLot(card: Row, kart: Row, { db }: CallContext): string {
   if (card.takip === '-') return '';
   const found = db
     .table('scf_serilot')
     .find(row => row._key_kalemturu === card._key && row.numarasi === String(kart.serilot ?? '').trim());
-  if (!found) throw refused(`${card.aciklama}: ${kart.serilot || 'boş'} numarası bulunamadı.`);
+  if (!found) throw shelfRefusal(`${card.aciklama}: ${kart.serilot || 'boş'} numarası bulunamadı.`);
   return found.numarasi;
 }
 
-function addStep({ kart }: Row, ctx: CallContext): Reply {
+function addMovement({ kart }: Row, ctx: CallContext): Reply {
   const { db } = ctx;
-  const slip = openSlip(kart._key, ctx);
+  const slip = requireOpenSlip(kart._key, ctx);
   const card = db.find(kart._key_scf_stokkart);
-  if (!card?.m_birimler) throw refused('Stok kartı bulunamadı.');
+  if (!card?.m_birimler) throw shelfRefusal('Stok kartı bulunamadı.');
   const unit = unitOf(card, kart._key_scf_stokkart_birimleri)!;
   const many = big(kart.miktar);
   const amount = many.times(unitFactor(unit));
-  if (many.lte(0)) throw refused('Miktar sıfırdan büyük olmalıdır.');
-  const number = numberOf(card, kart, ctx);
+  if (many.lte(0)) throw shelfRefusal('Miktar sıfırdan büyük olmalıdır.');
+  const number = requireSerialOrLot(card, kart, ctx);
   const [from, to] = [kart._key_scf_rafyeri, kart._key_scf_rafyeri_dest].map(key => db.find(key));
   const isTransfer = slip.turu === shelfSlipKinds.transfer;
   for (const place of isTransfer ? [from, to] : [from])
-    if (place?._key_sis_depo !== slip._key_sis_depo) throw refused('Raf yeri fişin deposunda değil.');
-  if (isTransfer && from === to) throw refused('Hedef raf yeri, raf yeri ile aynı olamaz.');
-  const there = lyingAt(db, { place: from!._key, card: card._key, number }).reduce<Big>(
-    (sum, one) => sum.plus(one.amount),
+    if (place?._key_sis_depo !== slip._key_sis_depo) throw shelfRefusal('Raf yeri fişin deposunda değil.');
+  if (isTransfer && from === to) throw shelfRefusal('Hedef raf yeri, raf yeri ile aynı olamaz.');
+  const there = findShelfContents(db, { shelf: from!._key, card: card._key, number }).reduce<Big>(
+    (sum, one) => sum.plus(one.quantity),
     big(0),
   );
   if (slip.turu !== shelfSlipKinds.entry && there.lt(amount))
-    throw refused(`${from!.kod} rafında ${text(there)} ${unitName(db, card.m_birimler[0])} var.`);
+    throw shelfRefusal(
+      `${from!.kod} rafında ${formatQuantity(there)} ${unitName(db, card.m_birimler[0])} var.`,
+    );
   const line = documentLines(slip._key_scf_belgeler, ctx).find(
     one => one.line._key === keyOf(kart._key_kalem),
   );
-  if (slip._key_scf_belgeler.length && !line) throw refused('Kalem fişin belgelerinde yok.');
-  if (line?.left.lt(amount))
-    throw refused(`${card.aciklama}: belgede kalan miktar ${text(line.left.div(unitFactor(unit)))}.`);
+  if (slip._key_scf_belgeler.length && !line) throw shelfRefusal('Kalem fişin belgelerinde yok.');
+  if (line?.remaining.lt(amount))
+    throw shelfRefusal(
+      `${card.aciklama}: belgede kalan miktar ${formatQuantity(line.remaining.div(unitFactor(unit)))}.`,
+    );
   const isSerial = card.takip === 'S';
-  if (isSerial && slip.turu === shelfSlipKinds.entry && lyingAt(db, { card: card._key, number }).length)
-    throw refused(`${number} zaten bir rafta.`);
+  if (
+    isSerial &&
+    slip.turu === shelfSlipKinds.entry &&
+    findShelfContents(db, { card: card._key, number }).length
+  )
+    throw shelfRefusal(`${number} zaten bir rafta.`);
 
   const same = db
-    .table(STEPS)
+    .table(MOVEMENTS)
     .find(
       step =>
         number &&
@@ -120,7 +128,7 @@ function addStep({ kart }: Row, ctx: CallContext): Reply {
     );
   const step =
     same ??
-    db.add(STEPS, {
+    db.add(MOVEMENTS, {
       _key_scf_rafyeri_fisi: slip._key,
       _key_kalem: keyOf(kart._key_kalem),
       _key_scf_siparis_kalemi: keyOf(kart._key_scf_siparis_kalemi),
@@ -145,7 +153,7 @@ function addStep({ kart }: Row, ctx: CallContext): Reply {
 }
 
 /** A stock that was read without a document behind it. */
-function stockOf(card: Row | undefined, left: Big, { db }: CallContext, more: Row = {}): Reply {
+function scannedProductReply(card: Row | undefined, left: Big, { db }: CallContext, more: Row = {}): Reply {
   if (!card) return { result: [] };
   const [unit] = card.m_birimler;
   return {
@@ -164,42 +172,42 @@ function stockOf(card: Row | undefined, left: Big, { db }: CallContext, more: Ro
 }
 
 /** Lines of the slip's documents for a card; why there is none is the server's to say. */
-function candidates(card: Row | undefined, keys: unknown, ctx: CallContext): Reply {
+function linesForProduct(card: Row | undefined, keys: unknown, ctx: CallContext): Reply {
   if (!card) return { result: [] };
   const lines = documentLines(keys, ctx).filter(one => one.card === card);
-  if (!lines.length) throw refused(`${card.aciklama} fişin belgelerinde yok.`);
-  const open = lines.filter(isOpen);
-  if (!open.length) throw refused(`${card.aciklama}: belgelerde işlenecek miktar kalmadı.`);
-  return { result: open.map(one => lineRow(one, ctx)) };
+  if (!lines.length) throw shelfRefusal(`${card.aciklama} fişin belgelerinde yok.`);
+  const open = lines.filter(hasRemainingQuantity);
+  if (!open.length) throw shelfRefusal(`${card.aciklama}: belgelerde işlenecek miktar kalmadı.`);
+  return { result: open.map(one => documentLineRow(one, ctx)) };
 }
 
-const numbered = (number: unknown, turu: unknown, { db }: CallContext) =>
+const findSerialOrLot = (number: unknown, turu: unknown, { db }: CallContext) =>
   db
     .table('scf_serilot')
     .find(row => row.numarasi === String(number).trim() && (!turu || row.turu === String(turu)));
 
 /** One row for each document: whether something of it still waits for its shelf. */
-const documentStates = (lines: Line[]): Row[] =>
+const documentStates = (lines: ShelfDocumentLine[]): Row[] =>
   [...Map.groupBy(lines, one => one.doc)].map(([doc, own]) => ({
     _key: doc._key,
     fisno: doc.fisno,
-    rafyerisevkedildi: own.some(isOpen) ? 'H' : 'E',
+    rafyerisevkedildi: own.some(hasRemainingQuantity) ? 'H' : 'E',
   }));
 
-function removeStep(step: Row | undefined, ctx: CallContext): Row {
+function requireRemovableMovement(step: Row | undefined, ctx: CallContext): Row {
   if (!step) throw failure('Kayıt bulunamadı.');
-  openSlip(step._key_scf_rafyeri_fisi, ctx);
+  requireOpenSlip(step._key_scf_rafyeri_fisi, ctx);
   return step;
 }
 
-const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
+const actions: Record<string, (args: Row, ctx: CallContext) => Reply> = {
   belgelerigetir({ belgeKeys }, ctx) {
     const [first] = documentLines(belgeKeys, ctx);
     const filters = [{ field: '_key', operator: 'IN', value: belgeKeys }];
     return first ? ctx.call(`${first.kind.table}_listele`, { filters }) : { result: [] };
   },
   barkodkontrol: ({ barkod, belgeKeys }, ctx) =>
-    candidates(findCode(ctx.db, String(barkod))?.card, belgeKeys, ctx),
+    linesForProduct(findCode(ctx.db, String(barkod))?.card, belgeKeys, ctx),
   rafbarkod: ({ barkod }, { db }) => ({
     result: db
       .table('scf_rafyeri')
@@ -207,12 +215,12 @@ const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
       .map(({ _key, kod }) => ({ _key, kod })),
   }),
   serilotkontrol: ({ serilot, belgeKeys, turu }, ctx) =>
-    candidates(ctx.db.find(numbered(serilot, turu, ctx)?._key_kalemturu), belgeKeys, ctx),
+    linesForProduct(ctx.db.find(findSerialOrLot(serilot, turu, ctx)?._key_kalemturu), belgeKeys, ctx),
   barkodokutuldu({ barkod }, ctx) {
     const found = findCode(ctx.db, String(barkod));
     const { unit } = found ?? {};
     // A box is a box.
-    return stockOf(
+    return scannedProductReply(
       found?.card,
       big(1),
       ctx,
@@ -220,21 +228,25 @@ const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
     );
   },
   stokkoduokutuldu: ({ barkod }, ctx) =>
-    stockOf(
+    scannedProductReply(
       ctx.db.table('scf_stokkart').find(row => row.stokkartkodu === String(barkod).trim()),
       big(1),
       ctx,
     ),
   serilotokutuldu({ turu, _key_sis_depo, barkod }, ctx) {
-    const number = numbered(barkod, turu, ctx);
-    const there = lyingAt(ctx.db, { warehouse: _key_sis_depo, number: number?.numarasi });
-    const sum = there.reduce<Big>((all, one) => all.plus(one.amount), big(0));
-    return stockOf(ctx.db.find(number?._key_kalemturu), number ? sum : big(0), ctx, { turu: number?.turu });
+    const number = findSerialOrLot(barkod, turu, ctx);
+    const there = findShelfContents(ctx.db, { warehouse: _key_sis_depo, number: number?.numarasi });
+    const sum = there.reduce<Big>((all, one) => all.plus(one.quantity), big(0));
+    return scannedProductReply(ctx.db.find(number?._key_kalemturu), number ? sum : big(0), ctx, {
+      turu: number?.turu,
+    });
   },
   mevcutrafyerleri({ serilot, ...of }, ctx) {
-    const number = numbered(serilot, '', ctx)?.numarasi;
-    const rows = stockRows({ params: of }, ctx);
-    const places = lyingAt(ctx.db, { card: of._key_scf_stokkart, number }).map(one => one.place._key);
+    const number = findSerialOrLot(serilot, '', ctx)?.numarasi;
+    const rows = listShelfContents({ params: of }, ctx);
+    const places = findShelfContents(ctx.db, { card: of._key_scf_stokkart, number }).map(
+      one => one.shelf._key,
+    );
     return { result: number ? rows.filter(row => places.includes(row._key)) : rows };
   },
   lotmiktar({ lotnumarasi, _key_kalem }, ctx) {
@@ -242,7 +254,7 @@ const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
     const row = line?.m_seriler?.find((one: Row) => one.numarasi === lotnumarasi);
     if (!row) return { result: [] };
     const worked = ctx.db
-      .table(STEPS)
+      .table(MOVEMENTS)
       .filter(step => step._key_kalem === line!._key)
       .flatMap(step => step.m_numaralar)
       .filter((one: Row) => one.numarasi === lotnumarasi)
@@ -252,11 +264,11 @@ const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
   belgesevkkontrol: ({ belgeKeys }, ctx) => ({ result: documentStates(documentLines(belgeKeys, ctx)) }),
   sipariskalemisevk: ({ rafyerifisi }, { db }) => ({
     result: db
-      .table(STEPS)
+      .table(MOVEMENTS)
       .filter(step => step._key_scf_rafyeri_fisi === keyOf(rafyerifisi))
       .map(step => ({
         _key_scf_siparis_kalemi: step._key_scf_siparis_kalemi,
-        anamiktar: toDecimal(amountOf(db, step)),
+        anamiktar: toDecimal(quantityInMainUnit(db, step)),
         rafyerisevkedildi: 'E',
       })),
   }),
@@ -269,29 +281,29 @@ const steps: Record<string, (args: Row, ctx: CallContext) => Reply> = {
     ),
   }),
   fisikapat({ _key }, ctx) {
-    const slip = openSlip(_key, ctx);
+    const slip = requireOpenSlip(_key, ctx);
     slip.surec = shelfSlipStates.done;
     return { msg: `${slip.fisno} numaralı fiş kapatıldı.` };
   },
   islemsil({ _key }, ctx) {
-    ctx.db.remove(STEPS, removeStep(ctx.db.find(_key), ctx));
+    ctx.db.remove(MOVEMENTS, requireRemovableMovement(ctx.db.find(_key), ctx));
     return { msg: 'Kayıt silindi.' };
   },
   serilotislemsil({ rows }, ctx) {
     for (const [key, { _key_scf_rafyeri_fisi_kalemi }] of rows) {
-      const step = removeStep(ctx.db.find(_key_scf_rafyeri_fisi_kalemi), ctx);
+      const step = requireRemovableMovement(ctx.db.find(_key_scf_rafyeri_fisi_kalemi), ctx);
       const gone = step.m_numaralar.find((row: Row) => row._key === keyOf(key));
       if (!gone) throw failure('Kayıt bulunamadı.');
       const unit = unitOf(ctx.db.find(step._key_scf_stokkart), step._key_scf_stokkart_birimleri);
       step.m_numaralar = step.m_numaralar.filter((row: Row) => row !== gone);
       step.miktar = toDecimal(big(step.miktar).minus(big(gone.miktar).div(unitFactor(unit))));
-      if (!step.m_numaralar.length) ctx.db.remove(STEPS, step);
+      if (!step.m_numaralar.length) ctx.db.remove(MOVEMENTS, step);
     }
     return { msg: 'Kayıt silindi.' };
   },
 };
 
-export const slips: Pick<Area, 'methods' | 'computedLists'> = {
+export const shelfSlips: Pick<Area, 'methods' | 'computedLists'> = {
   computedLists: {
     [names.rafYeriFisiListele]: (_, { db }) =>
       db
@@ -299,11 +311,11 @@ export const slips: Pick<Area, 'methods' | 'computedLists'> = {
         .toReversed()
         .map(row => ({
           ...row,
-          turuack: KINDS[row.turu],
+          turuack: KIND_NAMES[row.turu],
           surecack: row.surec === shelfSlipStates.open ? 'Açık' : 'Tamamlandı',
         })),
     scf_rafyeri_fisi_islemler_listele: ({ params }, { db }) =>
-      (params?.__firma && params.__donem ? db.table(STEPS) : []).toReversed().map(step => {
+      (params?.__firma && params.__donem ? db.table(MOVEMENTS) : []).toReversed().map(step => {
         const card = db.find(step._key_scf_stokkart)!;
         const [from, to] = [step._key_scf_rafyeri, step._key_scf_rafyeri_dest].map(key => db.find(key)?.kod);
         return {
@@ -316,18 +328,18 @@ export const slips: Pick<Area, 'methods' | 'computedLists'> = {
       }),
     scf_rafyeri_fisi_islemler_serilot_listele: (_, { db }) =>
       db
-        .table(STEPS)
+        .table(MOVEMENTS)
         .flatMap(step =>
           step.m_numaralar.map((row: Row) => ({ ...row, _key_scf_rafyeri_fisi_kalemi: step._key })),
         ),
     scf_rafyeri_fisi_belge_kalemleri_listele: ({ params = {} }, ctx) =>
-      documentLines(params.belgeKeys, ctx).map(one => lineRow(one, ctx)),
+      documentLines(params.belgeKeys, ctx).map(one => documentLineRow(one, ctx)),
   },
   methods: {
     [names.rafYeriFisiEkle]: addSlip,
-    [names.rafYeriFisiGuncelle]: addStep,
+    [names.rafYeriFisiGuncelle]: addMovement,
     [names.rafYeriFisiIslem](args, ctx) {
-      const step = steps[args.islem];
+      const step = actions[args.islem];
       if (!step) {
         ctx.reportUnknown(`islem ${args.islem}`);
         throw failure(`Bilinmeyen işlem: ${args.islem}`);
@@ -335,10 +347,10 @@ export const slips: Pick<Area, 'methods' | 'computedLists'> = {
       return step(args, ctx);
     },
     scf_rafyeri_fisi_sil({ key }, ctx) {
-      const slip = slipOf(key, ctx);
-      if (slip.surec !== shelfSlipStates.open) throw refused('Tamamlanmış fiş silinemez.');
-      for (const step of ctx.db.table(STEPS).filter(row => row._key_scf_rafyeri_fisi === slip._key))
-        ctx.db.remove(STEPS, step);
+      const slip = requireSlip(key, ctx);
+      if (slip.surec !== shelfSlipStates.open) throw shelfRefusal('Tamamlanmış fiş silinemez.');
+      for (const step of ctx.db.table(MOVEMENTS).filter(row => row._key_scf_rafyeri_fisi === slip._key))
+        ctx.db.remove(MOVEMENTS, step);
       ctx.db.remove(SLIPS, slip);
       return { msg: `${slip.fisno} numaralı raf yeri fişi silindi.` };
     },

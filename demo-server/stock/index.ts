@@ -1,7 +1,7 @@
 /** Stock cards with units, prices, barcodes and variants; quantities come from the ledger. */
 
 import { methods as names } from '../../src/core/methods.ts';
-import { photoOf } from '../accounts/index.ts';
+import { firstPhotoUrl } from '../accounts/index.ts';
 import { periodFilter } from '../balances.ts';
 import {
   type Area,
@@ -16,11 +16,11 @@ import {
 import { findCode, unitName } from '../documents/cards.ts';
 import { barcode } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { papers } from './papers.ts';
-import { addStock, seedStock } from './seed.ts';
+import { stockReports } from './papers.ts';
+import { addProduct, seedProducts } from './seed.ts';
 
 /** The warehouses a request speaks of; undefined is all of them. */
-function warehouses({ params }: Row, { db }: CallContext): Set<bigint> | undefined {
+function chosenWarehouses({ params }: Row, { db }: CallContext): Set<bigint> | undefined {
   const group = db.find(params?._key_sis_depo_filtre ?? params?._key_sis_depofiltre);
   const list = group
     ? group.depolar.split(',')
@@ -32,21 +32,22 @@ function warehouses({ params }: Row, { db }: CallContext): Set<bigint> | undefin
   return keys.length || group ? new Set(keys) : undefined;
 }
 
-const amount = (row: Row) => Number(row.giren) - Number(row.cikan);
+const quantityOf = (row: Row) => Number(row.giren) - Number(row.cikan);
 
-function quantities(args: Row, ctx: CallContext, by: (row: Row) => string | bigint): Map<unknown, number> {
-  const places = warehouses(args, ctx);
+function sumQuantities(args: Row, ctx: CallContext, by: (row: Row) => string | bigint): Map<unknown, number> {
+  const places = chosenWarehouses(args, ctx);
   const sums = new Map<unknown, number>();
   for (const row of ctx.ledger('stok'))
-    if (!places || places.has(row._key_sis_depo)) sums.set(by(row), (sums.get(by(row)) ?? 0) + amount(row));
+    if (!places || places.has(row._key_sis_depo))
+      sums.set(by(row), (sums.get(by(row)) ?? 0) + quantityOf(row));
   return sums;
 }
 
 const unitPairs = (card: Row, db: Db) => card.m_birimler.map((unit: Row) => [unit._key, unitName(db, unit)]);
 
-function cardRows(args: Row, ctx: CallContext): Row[] {
-  const sums = quantities(args, ctx, row => row._key_scf_stokkart);
-  const scanned = args.params?.barkodWhere && findReading(ctx.db, String(args.params.barkodWhere), false);
+function listProducts(args: Row, ctx: CallContext): Row[] {
+  const sums = sumQuantities(args, ctx, row => row._key_scf_stokkart);
+  const scanned = args.params?.barkodWhere && findScannedCode(ctx.db, String(args.params.barkodWhere), false);
   const cards = ctx.db
     .table('scf_stokkart')
     .filter(card => !args.params?.barkodWhere || card === scanned?.card);
@@ -80,7 +81,7 @@ const unitColumns: Record<string, ColumnSource[]> = {
 };
 
 /** A printed code; with a definition of the company's own the number of a serial or lot, "PEY-3 4" for four of it. */
-function findReading(db: Db, code: string, isSquare: boolean): Row | undefined {
+function findScannedCode(db: Db, code: string, isSquare: boolean): Row | undefined {
   if (isSquare) {
     const [numarasi, miktar = 1] = code.split(' ');
     const number = db.table('scf_serilot').find(row => row.numarasi === numarasi);
@@ -100,15 +101,18 @@ function findReading(db: Db, code: string, isSquare: boolean): Row | undefined {
   return findCode(db, code);
 }
 
-const cardOf = ({ key, params }: Row, ctx: CallContext): Row => {
+const requireProduct = ({ key, params }: Row, ctx: CallContext): Row => {
   const card = ctx.db.find(key ?? params?._key);
   if (!card) throw failure('Stok kartı bulunamadı.');
   return card;
 };
 
 /** Serials and lots with the account and warehouse of their last movement. */
-const serials = (turu: string) => (args: Row, ctx: CallContext) => {
-  const places = warehouses({ params: { depolar: keyOf(args.params?.miktarDepoKey) || undefined } }, ctx);
+const listSerialsOrLots = (turu: string) => (args: Row, ctx: CallContext) => {
+  const places = chosenWarehouses(
+    { params: { depolar: keyOf(args.params?.miktarDepoKey) || undefined } },
+    ctx,
+  );
   const all = ctx.ledger('serilot');
   return ctx.db
     .table('scf_serilot')
@@ -118,10 +122,10 @@ const serials = (turu: string) => (args: Row, ctx: CallContext) => {
       const counted = moves.filter(move => !places || places.has(move._key_sis_depo));
       // The ledger goes by kinds of documents, not by time: what was bought and then moved ends with its purchase.
       const held = (at: bigint) =>
-        moves.reduce((sum, move) => (move._key_sis_depo === at ? sum + amount(move) : sum), 0);
+        moves.reduce((sum, move) => (move._key_sis_depo === at ? sum + quantityOf(move) : sum), 0);
       const last = moves.findLast(move => held(move._key_sis_depo) > 0) ?? moves.at(-1);
       const place = last?._key_sis_depo ?? row._key_sis_depo;
-      const inside = moves.reduce((sum, move) => sum + amount(move), 0);
+      const inside = moves.reduce((sum, move) => sum + quantityOf(move), 0);
       const card = ctx.db.find(row._key_kalemturu);
       const partner = (side: string) =>
         ctx.db.find(moves.findLast(move => Number(move[side]))?._key_scf_carikart);
@@ -130,7 +134,7 @@ const serials = (turu: string) => (args: Row, ctx: CallContext) => {
         ...row,
         ...(buyer && { sonsatiscarisi: buyer._key, sonsatiscarikod: buyer.carikartkodu }),
         _key_sis_depo: place,
-        miktar: decimal(counted.reduce((sum, move) => sum + amount(move), 0)),
+        miktar: decimal(counted.reduce((sum, move) => sum + quantityOf(move), 0)),
         durumu: moves.length ? (inside > 0 ? '1' : '0') : '-1',
         sldurumu: moves.length ? (inside > 0 ? '+ İçeride' : '- Dışarıda') : '0 Yeni',
         subeadi: ctx.db.find(ctx.db.find(place)?._key_sis_sube)?.subeadi ?? '',
@@ -164,14 +168,14 @@ export const area: Area = {
     scf scf2100*:02.00-06,06,09-10,14-15 scf2140* scf2180:02,04 scf2190:-,02,04 scf5200:-,02 scf5520*
     gen.scf scf2100:01-06
   `,
-  reports: papers,
-  seed: seedStock,
+  reports: stockReports,
+  seed: seedProducts,
   computedLists: {
-    scf_stokkart_listele: cardRows,
-    scf_seri_listele: serials('S'),
-    scf_lot_listele: serials('L'),
+    scf_stokkart_listele: listProducts,
+    scf_seri_listele: listSerialsOrLots('S'),
+    scf_lot_listele: listSerialsOrLots('L'),
     scf_stok_depo_miktarlari_listele(args, ctx) {
-      const sums = quantities({}, ctx, row => `${row._key_scf_stokkart} ${row._key_sis_depo}`);
+      const sums = sumQuantities({}, ctx, row => `${row._key_scf_stokkart} ${row._key_sis_depo}`);
       return ctx.db.table('sis_depo').map(({ _key, _key_sis_sube, depoadi }) => ({
         _key,
         _key_sis_sube,
@@ -182,7 +186,7 @@ export const area: Area = {
     /** The last movement first, each with what was there after it. */
     scf_stokkart_hareket_listele(args, ctx) {
       const wanted = keyOf(args.params?._key);
-      const places = warehouses(args, ctx);
+      const places = chosenWarehouses(args, ctx);
       let there = 0;
       return ctx
         .ledger('stok')
@@ -191,7 +195,7 @@ export const area: Area = {
         )
         .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
         .map((row): Row => {
-          there += amount(row);
+          there += quantityOf(row);
           const faturano = ctx.db.find(row._key_scf_fatura)?.belgeno2 ?? '';
           return {
             ...row,
@@ -205,15 +209,15 @@ export const area: Area = {
         .reverse();
     },
     [names.stokVaryantMiktar](args, ctx) {
-      const cards = keyOf(args.params?._key) ? [cardOf(args, ctx)] : ctx.db.table('scf_stokkart');
-      const places = warehouses(args, ctx);
+      const cards = keyOf(args.params?._key) ? [requireProduct(args, ctx)] : ctx.db.table('scf_stokkart');
+      const places = chosenWarehouses(args, ctx);
       const moves = ctx.ledger('varyant').filter(row => !places || places.has(row._key_sis_depo));
       return cards
         .flatMap(card => card.m_varyantlar)
         .map((variant: Row) => {
           const own = moves.filter(row => row._key_varyant === variant._key);
           const byPlace = Map.groupBy(own, row => row._key_sis_depo);
-          const sum = (rows: Row[]) => decimal(rows.reduce((total, row) => total + amount(row), 0));
+          const sum = (rows: Row[]) => decimal(rows.reduce((total, row) => total + quantityOf(row), 0));
           const texts = Object.entries(variant)
             .filter(([name, key]) => name.startsWith('_key_scf_stokkart_ozellik') && key)
             .map(([, key]) => ctx.db.find(key)?.aciklama);
@@ -241,7 +245,7 @@ export const area: Area = {
   methods: {
     [names.barkodOku]({ barkodlist, karebarkod }, ctx) {
       const found = (barkodlist ?? []).flatMap(
-        (code: string) => findReading(ctx.db, String(code).trim(), !!karebarkod) ?? [],
+        (code: string) => findScannedCode(ctx.db, String(code).trim(), !!karebarkod) ?? [],
       );
       if (!found.length) return { result: [], msg: `${barkodlist} nolu barkod bulunamadı.` };
       return {
@@ -268,8 +272,8 @@ export const area: Area = {
       return { msg: barcode(i, Number(String(params?.onnumara || 20).slice(0, 2))) };
     },
     scf_malzeme_durumu_getir(args, ctx) {
-      const card = cardOf(args, ctx);
-      const places = warehouses(args, ctx);
+      const card = requireProduct(args, ctx);
+      const places = chosenWarehouses(args, ctx);
       const moves = ctx
         .ledger('stok')
         .filter(row => row._key_scf_stokkart === card._key && (!places || places.has(row._key_sis_depo)));
@@ -317,7 +321,7 @@ export const area: Area = {
   joinedColumns: {
     ...unitColumns,
     marka: ['_key_scf_marka.marka'],
-    aws_url: [(row, db) => (row.stokkartturu ? photoOf(db, row._key) : undefined)],
+    aws_url: [(row, db) => (row.stokkartturu ? firstPhotoUrl(db, row._key) : undefined)],
   },
   forms: {
     scf2101: [
@@ -428,8 +432,8 @@ export const area: Area = {
 };
 
 /** A shop's size for speed tests. */
-export function manyStocks(db: CallContext['db'], count: number) {
+export function addManyProducts(db: CallContext['db'], count: number) {
   const rows = db.table('scf_stokkart');
   for (let i = rows.length; i < count; i++)
-    addStock(db, i + 1, { stokkartkodu: `COK-${i}`, aciklama: `Deneme Ürünü ${i}` }, 10 + (i % 90), 20);
+    addProduct(db, i + 1, { stokkartkodu: `COK-${i}`, aciklama: `Deneme Ürünü ${i}` }, 10 + (i % 90), 20);
 }

@@ -1,26 +1,35 @@
 /** What is printed about stock cards. */
 import { decimal, type Report } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { amount, byDay, dates, day, period, record, total, within } from '../reports/reports.ts';
+import {
+  formatAmount,
+  formatDay,
+  isInPeriod,
+  oldestFirst,
+  periodDetail,
+  periodFields,
+  recordField,
+  sumField,
+} from '../reports/reports.ts';
 import { listReport } from '../reports/standardReports.ts';
 
 /** What each warehouse should hold of everything. */
-const SMALLEST = 25;
+const MINIMUM_QUANTITY = 25;
 
-const stockMovements: Report = {
+const stockMovementReport: Report = {
   title: 'Malzeme Ekstresi',
-  parameterFields: ctx => [record('Stok Kartı', 'scf2300', 'stokkartkodu'), ...dates(ctx)],
+  parameterFields: ctx => [recordField('Stok Kartı', 'scf2300', 'stokkartkodu'), ...periodFields(ctx)],
   createContent(param, ctx) {
     const card = ctx.db.find(keyOf(param._key));
     const rows = ctx
       .ledger('stok')
       .filter(row => !card || keyOf(row._key_scf_stokkart) === card._key)
-      .filter(within(param))
-      .sort(byDay);
-    const left = total(rows, 'giren').minus(total(rows, 'cikan'));
+      .filter(isInPeriod(param))
+      .sort(oldestFirst);
+    const left = sumField(rows, 'giren').minus(sumField(rows, 'cikan'));
     return {
       title: 'Malzeme Ekstresi',
-      details: [['Stok', card ? `${card.stokkartkodu} ${card.aciklama}` : 'Tümü'], period(param)],
+      details: [['Stok', card ? `${card.stokkartkodu} ${card.aciklama}` : 'Tümü'], periodDetail(param)],
       columns: [
         ['Tarih', 10],
         ['Fiş No', 14],
@@ -29,32 +38,32 @@ const stockMovements: Report = {
         ['Çıkan', 12, 'right'],
       ],
       rows: rows.map(row => [
-        day(row.tarih),
+        formatDay(row.tarih),
         String(row.fisno ?? ''),
         String(ctx.db.find(row._key_scf_stokkart)?.aciklama ?? ''),
-        amount(row.giren),
-        amount(row.cikan),
+        formatAmount(row.giren),
+        formatAmount(row.cikan),
       ]),
       totals: [
-        ['Toplam Giren', amount(total(rows, 'giren'))],
-        ['Toplam Çıkan', amount(total(rows, 'cikan'))],
-        ['Kalan', amount(left)],
+        ['Toplam Giren', formatAmount(sumField(rows, 'giren'))],
+        ['Toplam Çıkan', formatAmount(sumField(rows, 'cikan'))],
+        ['Kalan', formatAmount(left)],
       ],
     };
   },
 };
 
-export const papers: Record<string, Report> = {
-  scf2110a: stockMovements,
+export const stockReports: Record<string, Report> = {
+  scf2110a: stockMovementReport,
   scf2150a: listReport(
     'Malzeme Depo Asgari Miktarları',
     'scf2320',
     'sube depoadi asgarimiktar fiili_stok eksikmiktar',
     {
-      of: ['scf2300', 'stokkartkodu'],
-      more: ({ fiili_stok }) => ({
-        asgarimiktar: decimal(SMALLEST),
-        eksikmiktar: decimal(Math.max(0, SMALLEST - Number(fiili_stok))),
+      chosenRecord: ['scf2300', 'stokkartkodu'],
+      addedColumns: ({ fiili_stok }) => ({
+        asgarimiktar: decimal(MINIMUM_QUANTITY),
+        eksikmiktar: decimal(Math.max(0, MINIMUM_QUANTITY - Number(fiili_stok))),
       }),
     },
   ),

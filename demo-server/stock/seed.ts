@@ -1,7 +1,7 @@
 import { companyOf } from '../companies.ts';
 import { type Db, decimal, type Row } from '../core.ts';
 import { barcode, itemInTurn } from '../inventedNames.ts';
-import { rows } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/definitions.ts';
 
 /** Group code: price of the first, VAT, then "name: variety, variety". */
 const goods: [string, number, string][] = [
@@ -46,7 +46,7 @@ const goods: [string, number, string][] = [
   ],
 ];
 
-function unit(db: Db, name: string, prices: number[], currency: bigint, values: Row): Row {
+function createUnit(db: Db, name: string, prices: number[], currency: bigint, values: Row): Row {
   const { pricesIncludeVat } = companyOf(db);
   const price = (n: number) => prices[n] ?? prices[0];
   return {
@@ -66,7 +66,7 @@ function unit(db: Db, name: string, prices: number[], currency: bigint, values: 
   };
 }
 
-export function addStock(
+export function addProduct(
   db: Db,
   i: number,
   values: Row,
@@ -101,10 +101,10 @@ export function addStock(
     durum: 'A',
     _user: db.table('sis_kullanici')[0]!._key,
     m_birimler: [
-      unit(db, 'Adet', prices(price), currency, { anabirim: '1', m_barkodlar: code(i) }),
+      createUnit(db, 'Adet', prices(price), currency, { anabirim: '1', m_barkodlar: code(i) }),
       ...(i % 4 === 0
         ? [
-            unit(db, 'Koli', prices(price * 11.5), currency, {
+            createUnit(db, 'Koli', prices(price * 11.5), currency, {
               miktar: decimal(12),
               m_barkodlar: code(i, 21),
             }),
@@ -120,9 +120,9 @@ export function addStock(
   });
 }
 
-export function seedStock(db: Db) {
+export function seedProducts(db: Db) {
   const by = { _user: db.table('sis_kullanici')[0]!._key };
-  rows(
+  addRowsFromText(
     db,
     'scf_marka',
     'kod marka',
@@ -130,14 +130,14 @@ export function seedStock(db: Db) {
      UZUMLU Üzümbağı|SERPEN Dağserpen`,
     by,
   );
-  const groups = rows(
+  const groups = addRowsFromText(
     db,
     'scf_magaza_urun_grubu',
     'kodu renk aciklama',
     'KRT #1E8CCC Kırtasiye|GDA #00994C Gıda|HRD #FF6D00 Hırdavat|OTL #6361A7 Otel Malzemesi',
     { anamenu: 'E' },
   );
-  rows(
+  addRowsFromText(
     db,
     'scf_iadenedeni',
     'kodu aciklama',
@@ -169,13 +169,13 @@ export function seedStock(db: Db) {
           _key_scf_magaza_urun_grubu: groups.find(row => row.kodu === group)!._key,
           _key_sis_ozelkod2: codes[goods.findIndex(([one]) => one === group)]?._key ?? 0,
         };
-        addStock(db, i, values, Number(price) * (1 + n / 4), vat);
+        addProduct(db, i, values, Number(price) * (1 + n / 4), vat);
       }
     }
 
   // One of each kind that a rule tells apart.
   const add = (code: string, aciklama: string, price: number, values: Row = {}, currency?: bigint) =>
-    addStock(db, ++i, { stokkartkodu: code, aciklama, ...values }, price, 20, currency);
+    addProduct(db, ++i, { stokkartkodu: code, aciklama, ...values }, price, 20, currency);
   const reader = add('OZL-SERI', 'Barkod Okuyucu', 1850, { takip: 'S' }, db.table('sis_doviz')[1]!._key);
   Object.assign(reader.m_birimler[0], { fiyat1: decimal(45), fiyat2: decimal(41), fiyat10: decimal(30) });
   const cheese = add('OZL-LOT', 'Beyaz Peynir', 240, { takip: 'L' });
@@ -283,7 +283,9 @@ export function seedStock(db: Db) {
       ov_uygulama: '-',
       ov_uygulama_satis: '-',
       durum: n === 7 ? 'P' : 'A',
-      m_birimler: [unit(db, n === 3 ? 'Saat' : 'Adet', [price], db.lira, { anabirim: '1', m_barkodlar: [] })],
+      m_birimler: [
+        createUnit(db, n === 3 ? 'Saat' : 'Adet', [price], db.lira, { anabirim: '1', m_barkodlar: [] }),
+      ],
       ...by,
     });
 

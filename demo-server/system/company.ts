@@ -26,7 +26,7 @@ const currencies: [CurrencyName, adi: string, uzunadi: string, kur: number][] = 
   ['pound', 'GBP', 'İngiliz Sterlini', 55.4],
 ];
 
-export function manyUsers(db: Db, count: number) {
+export function addManyUsers(db: Db, count: number) {
   const rows = db.table('sis_kullanici');
   for (let i = rows.length + 1; i <= count; i++)
     db.add('sis_kullanici', {
@@ -88,11 +88,11 @@ export function seedCompany(db: Db) {
     db.add('sis_departman', { kodu, aciklama, durum: 'A' });
 
   // In their first three months last year's books are still the default ones, else every list is bare then.
-  const begin = yearOf(db, db.day(-90));
+  const begin = firstDayOfYear(db, db.day(-90));
   const [year, ...rest] = begin.split('-');
   for (const [i, [from, to]] of [
     [[Number(year) - 1, ...rest].join('-'), begin],
-    [begin, yearOf(db, db.day(), 1)],
+    [begin, firstDayOfYear(db, db.day(), 1)],
   ].entries())
     db.add('sis_donem', {
       donemkodu: i + 1,
@@ -103,7 +103,7 @@ export function seedCompany(db: Db) {
 }
 
 /** The first day of the company's year that holds a day, or of a later one. */
-function yearOf(db: Db, day: string, later = 0): string {
+function firstDayOfYear(db: Db, day: string, later = 0): string {
   const month = String(companyOf(db).firstMonthOfYear).padStart(2, '0');
   const year = Number(day.slice(0, 4)) + later - Number(day.slice(5, 7) < month);
   return `${year}-${month}-01`;
@@ -150,12 +150,12 @@ export function rateRow(db: Db, row: Row, day?: string): Row {
   };
 }
 
-const oldestFirst = (rows: Row[]) => [...rows].sort((a, b) => (a._key < b._key ? -1 : 1));
+const sortedByKey = (rows: Row[]) => [...rows].sort((a, b) => (a._key < b._key ? -1 : 1));
 
 /** The branches in which somebody works, with what he may do in their warehouses. */
 export function branchesOf(db: Db, user: Row): Row[] {
   const { onlyWarehouse, hidesQuantities } = workplaceOf(db, user);
-  const his = oldestFirst(db.table('sis_sube')).slice(0, roles[user.rol]?.branches);
+  const his = sortedByKey(db.table('sis_sube')).slice(0, roles[user.rol]?.branches);
   return db
     .table('sis_sube')
     .filter(row => his.includes(row))
@@ -177,18 +177,18 @@ export function branchesOf(db: Db, user: Row): Row[] {
 }
 
 /** Somebody's own warehouse: the company's oldest, unless it has given him another one, or none. */
-function ownWarehouse(db: Db, user: Row): Row | undefined {
+function defaultWarehouseOf(db: Db, user: Row): Row | undefined {
   const { ownWarehouse: own, onlyWarehouse } = workplaceOf(db, user);
   return own === ''
     ? undefined
-    : oldestFirst(db.table('sis_depo')).find(
+    : sortedByKey(db.table('sis_depo')).find(
         row => !(own ?? onlyWarehouse) || row.depokodu === (own ?? onlyWarehouse),
       );
 }
 
 /** Where a record of his begins. */
-export function placeFor(db: Db, user: Row): { branch: bigint; warehouse: bigint } {
-  const warehouse = ownWarehouse(db, user) ?? db.find(branchesOf(db, user)[0]!.depolar[0]._key)!;
+export function defaultPlaceFor(db: Db, user: Row): { branch: bigint; warehouse: bigint } {
+  const warehouse = defaultWarehouseOf(db, user) ?? db.find(branchesOf(db, user)[0]!.depolar[0]._key)!;
   return { branch: warehouse._key_sis_sube, warehouse: warehouse._key };
 }
 
@@ -201,7 +201,7 @@ export function companyRow(db: Db, { user }: CallContext): Row {
   const first = (table: string) => db.table(table)[0]?._key ?? 0;
   const { name, mainCurrencyName, defaultCashBox } = companyOf(db);
   const subeler = branchesOf(db, user);
-  const own = ownWarehouse(db, user);
+  const own = defaultWarehouseOf(db, user);
   const ust = db.table('sis_ust_islem_turu')[0]!;
   return {
     firmakodu: db.company,

@@ -2,7 +2,13 @@
 import type { Db } from '../core.ts';
 
 /** Rows told as text: "Adana 01|Ankara 06" with the columns' names. The last column takes the rest of the words. */
-export function rows(db: Db, table: string, names: string, text: string, more: Record<string, unknown> = {}) {
+export function addRowsFromText(
+  db: Db,
+  table: string,
+  names: string,
+  text: string,
+  more: Record<string, unknown> = {},
+) {
   const columns = names.split(' ');
   return text
     .trim()
@@ -18,17 +24,17 @@ export function rows(db: Db, table: string, names: string, text: string, more: R
     });
 }
 
-export function seedDefinitions(db: Db) {
+export function seedSystemDefinitions(db: Db) {
   const demo = db.table('sis_kullanici')[0]!._key;
   const by = { _user: demo };
   const { kullaniciadi } = db.table('sis_kullanici')[0]!;
-  const [turkey, germany] = rows(
+  const [turkey, germany] = addRowsFromText(
     db,
     'sis_ulkeler',
     'isaret telefonkodu ulkeadi_en ulkeadi',
     `TR 90 Türkiye Türkiye|DE 49 Germany Almanya|GB 44 Britain İngiltere|NL 31 Netherlands Hollanda|IT 39 Italy İtalya`,
   );
-  rows(
+  addRowsFromText(
     db,
     'sis_sehirler',
     'plaka sehiradi',
@@ -36,7 +42,7 @@ export function seedDefinitions(db: Db) {
      38 Kayseri|42 Konya|48 Muğla|54 Sakarya|55 Samsun|61 Trabzon|63 Şanlıurfa|65 Van`,
     { _key_sis_ulkeler: turkey!._key, kullaniciadi, ...by },
   );
-  rows(db, 'sis_sehirler', 'plaka sehiradi', 'B Berlin|K Köln', {
+  addRowsFromText(db, 'sis_sehirler', 'plaka sehiradi', 'B Berlin|K Köln', {
     _key_sis_ulkeler: germany!._key,
     kullaniciadi,
     ...by,
@@ -49,25 +55,25 @@ export function seedDefinitions(db: Db) {
       aciklama: `${daire} Vergi Dairesi`,
       durum: 'A',
     });
-  rows(
+  addRowsFromText(
     db,
     'sis_stok_birim_listesi',
     'birimkod efaturabirimkodu birimadi',
     'AD C62 Adet|KL BX Koli|KG KGM Kilogram|MT MTR Metre|LT LTR Litre|PK PK Paket|PRS C62 Porsiyon|SA HUR Saat',
   );
-  rows(
+  addRowsFromText(
     db,
     'sis_banka',
     'bankakodu aciklama',
     '0901 Gökserpin Bankası|0902 Kavakönlü Yatırım Bankası|0903 Dağserpen Katılım',
   );
-  rows(
+  addRowsFromText(
     db,
     'sis_uyruk',
     'uyrukkodu aciklama',
     'TR Türkiye Cumhuriyeti|DE Almanya|GB Birleşik Krallık|RU Rusya',
   );
-  rows(db, 'sis_seviyekodu', 'kod aciklama', 'GENEL Herkes görebilir|OZEL Yalnız yönetim', {
+  addRowsFromText(db, 'sis_seviyekodu', 'kod aciklama', 'GENEL Herkes görebilir|OZEL Yalnız yönetim', {
     turu: 11,
     turu_txt: 'Cari Kart',
   });
@@ -77,20 +83,20 @@ export function seedDefinitions(db: Db) {
     SF: 'MAGAZA Mağaza satışı|SAHA Saha satışı',
     AF: 'ITHAL İthal alım|YERLI Yerli alım',
   }))
-    rows(db, 'sis_ozelkod', 'kod aciklama', codes, { turkodu, ...by });
-  rows(
+    addRowsFromText(db, 'sis_ozelkod', 'kod aciklama', codes, { turkodu, ...by });
+  addRowsFromText(
     db,
     'sis_tevkifatkodu',
     'kodu orani adi',
     '601 0.4 Yapım işleri|603 0.7 Bakım ve onarım|624 0.2 Yük taşımacılığı',
   );
-  rows(
+  addRowsFromText(
     db,
     'sis_istisnakodu',
     'kodu aciklama',
     '301 Mal ihracatı|302 Hizmet ihracatı|351 KDV istisna olmayan diğer',
   );
-  rows(db, 'sis_ozelmatrahkodu', 'kodu aciklama', '801 Milli piyango|805 Altından mamül eşya');
+  addRowsFromText(db, 'sis_ozelmatrahkodu', 'kodu aciklama', '801 Milli piyango|805 Altından mamül eşya');
 
   const depots = db.table('sis_depo').map(depo => String(depo._key));
   for (const [i, [filtreadi, depolar]] of [

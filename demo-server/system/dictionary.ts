@@ -1,5 +1,5 @@
 /** Texts that the client knows only by their code. An area adds its own with `Object.assign(dictionary, …)`. */
-export const dictionary: Record<string, string> = {
+export const messages: Record<string, string> = {
   sis00250: 'Yaptığınız değişiklikler kaydedilmedi. Çıkmak istiyor musunuz?',
   sis00264: 'Şifreniz değiştirildi.',
   sis00833: 'Silmek istediğinizden emin misiniz?',

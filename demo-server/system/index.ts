@@ -4,19 +4,19 @@ import { companyOf, isRefusedToRole } from '../companies.ts';
 import { type Area, type CallContext, isRow, type Row, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { companyRow, rateRow, seedCompany } from './company.ts';
-import { seedDefinitions } from './definitions.ts';
-import { dictionary } from './dictionary.ts';
+import { seedSystemDefinitions } from './definitions.ts';
+import { messages } from './dictionary.ts';
 import { english } from './english.ts';
 import { menuOf } from './menu.ts';
 import { parameters, parametersOf } from './parameters.ts';
-import { photos } from './photos.ts';
+import { photoMethods } from './photos.ts';
 import { rightsOf } from './rights.ts';
-import { screens } from './screens.ts';
+import { screenMethods } from './screens.ts';
 
 const serverId = 'DENEME-4247';
 
 /** What all companies have in common stands under a company code of its own. */
-const COMMON = /^sis\.(ondalik\.|sistem\.takvim$)/;
+const COMMON_PARAMETERS = /^sis\.(ondalik\.|sistem\.takvim$)/;
 
 /** None on a day that has none yet. */
 function ratesOn({ db, now, today }: CallContext, day: string): Row[] {
@@ -50,11 +50,11 @@ export const area: Area = {
   `,
   seed(db) {
     seedCompany(db);
-    seedDefinitions(db);
+    seedSystemDefinitions(db);
   },
   methods: {
-    ...screens,
-    ...photos,
+    ...screenMethods,
+    ...photoMethods,
     sis_ping: () => ({}),
     sis_sunucu_id_getir: () => ({ msg: serverId }),
     [names.uyeBilgi]: () => ({ result: [{ sunucuturu: 'slave' }] }),
@@ -74,7 +74,7 @@ export const area: Area = {
     }),
     sis_parametreler_getir: (_, { db }) => ({
       result: Object.entries(parametersOf(db)).flatMap(([name, degeri]) => {
-        if (!COMMON.test(name)) return [{ kodu: `${db.company}.${name}`, degeri }];
+        if (!COMMON_PARAMETERS.test(name)) return [{ kodu: `${db.company}.${name}`, degeri }];
         const common = { kodu: `32767.${name}`, degeri };
         // A company may go its own way there, too.
         return name in companyOf(db).parameters
@@ -87,7 +87,7 @@ export const area: Area = {
     }),
     sis_mobile_menu_getir: (_, { user, menus }) => ({ result: menuOf(user.rol, menus) }),
     [names.ceviri]({ adet }, { login }) {
-      const words = login.lang === 'en' ? { ...dictionary, ...english } : dictionary;
+      const words = login.lang === 'en' ? { ...messages, ...english } : messages;
       const known = Number(adet) === Object.keys(words).length;
       const isThere = ['tr', 'en'].includes(login.lang);
       const msg = isThere ? '' : 'Seçilen dilin sözlüğü bu sunucuda yok, Türkçe kullanılıyor.';

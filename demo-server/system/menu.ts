@@ -1,5 +1,5 @@
 import type { Row } from '../core.ts';
-import { holds, rights } from './rights.ts';
+import { hasRight, rights } from './rights.ts';
 
 /**
  * The menu as a tree: sections with their picture, entries as "Screen Title", a group without a screen opens a level.
@@ -266,10 +266,10 @@ const entryRights: Record<string, string[]> = {
 
 /** Everybody is shown what he may open. */
 function sees(role: string, screen: string): boolean {
-  if (screen in entryRights) return entryRights[screen]!.every(right => holds(role, right));
+  if (screen in entryRights) return entryRights[screen]!.every(right => hasRight(role, right));
   const key = `${screen.slice(0, 3)}.${screen.replace('Functional', '')}`.toLowerCase();
   const right = [`${key}.00`, key, `gen.${key}.00`, `gen.${key}`].find(one => rights.has(one));
-  return holds(role, right ?? `${key}.00`);
+  return hasRight(role, right ?? `${key}.00`);
 }
 
 export function menuOf(role: string, more: string[]): Row[] {

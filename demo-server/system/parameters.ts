@@ -49,16 +49,16 @@ export const parameters: Record<string, string | number> = {
 };
 
 /** What tests and people have set since, for both companies. */
-const given: typeof parameters = {};
-export const setParameters = (more: typeof parameters) => Object.assign(given, more);
+const changedParameters: typeof parameters = {};
+export const setParameters = (more: typeof parameters) => Object.assign(changedParameters, more);
 export const resetParameters = () => {
-  for (const name of Object.keys(given)) delete given[name];
+  for (const name of Object.keys(changedParameters)) delete changedParameters[name];
 };
 
 export const parametersOf = (db: { company: number }): typeof parameters => ({
   ...parameters,
   ...companyOf(db).parameters,
-  ...given,
+  ...changedParameters,
 });
-export const parameter = (db: { company: number }, name: string): string =>
-  String(given[name] ?? companyOf(db).parameters[name] ?? parameters[name] ?? '');
+export const parameterValue = (db: { company: number }, name: string): string =>
+  String(changedParameters[name] ?? companyOf(db).parameters[name] ?? parameters[name] ?? '');

@@ -5,7 +5,7 @@ import { keyOf } from '../json.ts';
 
 const valuesOf = (args: Row): Row => args.kart ?? args.params ?? args;
 
-export const photos: Record<string, Method> = {
+export const photoMethods: Record<string, Method> = {
   [names.fotografListele]: (args, { db }) => ({
     result: db
       .table('sis_kayit_fotografi')

@@ -1,7 +1,7 @@
 /** The rights that the areas name, and what a role holds of them. */
 
 /** "scf1100*:05,07", as an area writes it, in single keys. */
-function keysOf(module: string, entry: string): string[] {
+function expandRights(module: string, entry: string): string[] {
   const [, code, usual, more] = /^(\w+)(\*?):?(.*)$/.exec(entry)!;
   const numbers = [...(usual ? ['00-04'] : []), ...more!.split(',').filter(Boolean)].flatMap(part => {
     const [, before, first, last] = /^(.*?)(\d\d)-(\d\d)$/.exec(part) ?? [];
@@ -17,12 +17,19 @@ export const rights = new Set<string>();
 export function addRights(text: string): void {
   let module = '';
   for (const word of text.trim().split(/\s+/))
-    if (/\d/.test(word)) for (const key of keysOf(module, word)) rights.add(key);
+    if (/\d/.test(word)) for (const key of expandRights(module, word)) rights.add(key);
     else module = word;
 }
 
 /** Without `only` a role works everywhere but in the modules of `not`; `without` takes single rights away. */
-type Role = { title: string; not?: string; only?: RegExp; without?: RegExp; keeps?: true; branches?: number };
+type Role = {
+  title: string;
+  closedModules?: string;
+  only?: RegExp;
+  removedRights?: RegExp;
+  mayNotRemove?: true;
+  branches?: number;
+};
 
 /** Those who visit no customers have neither routes nor visits. */
 const ROUTES = /^dag\.dag1[14]00/;
@@ -31,52 +38,52 @@ export const roles: Record<string, Role> = {
   yonetici: { title: 'Her yetki' },
   satis: {
     title: 'Satış elemanı',
-    not: 'per muh ote rst ure nuv',
+    closedModules: 'per muh ote rst ure nuv',
     // Sees what he sells for, but neither balances nor stocks.
-    without: /^gen\.scf\.scf1100|^(?!gen).*\.04$/,
-    keeps: true,
+    removedRights: /^gen\.scf\.scf1100|^(?!gen).*\.04$/,
+    mayNotRemove: true,
   },
   depo: {
     title: 'Depo görevlisi',
-    not: 'per muh ote rst nuv bcs',
+    closedModules: 'per muh ote rst nuv bcs',
     // Sees what is in stock, but no amounts; attaches files, but removes none.
-    without: new RegExp(`^gen\\.(scf(?!\\.scf1100\\.05)|sis\\.sis5100\\.04)|${ROUTES.source}`),
+    removedRights: new RegExp(`^gen\\.(scf(?!\\.scf1100\\.05)|sis\\.sis5100\\.04)|${ROUTES.source}`),
     branches: 1,
   },
   garson: {
     title: 'Garson',
-    not: 'per muh ure nuv bcs',
+    closedModules: 'per muh ure nuv bcs',
     // Charges dinner to a hotel guest's card.
     only: /^(gen\.)?rst|^gen\.sis|^scf\.scf(1100|2100|2800)\.0[01]|^ote\.ote1060\.0[01]/,
   },
-  onburo: { title: 'Ön büro', not: 'per muh ure nuv rst', without: ROUTES },
+  onburo: { title: 'Ön büro', closedModules: 'per muh ure nuv rst', removedRights: ROUTES },
   kat: {
     title: 'Kat görevlisi',
-    not: 'per muh ure nuv rst bcs',
+    closedModules: 'per muh ure nuv rst bcs',
     only: /^ote\.ote(1050|3\d{3}|9000)|^gen\.sis\.sis5/,
     branches: 2,
   },
-  muhasebe: { title: 'Muhasebeci', not: 'ote rst ure nuv shy', without: ROUTES },
-  personel: { title: 'Personel sorumlusu', not: 'muh ote rst ure nuv bcs', only: /^per|^gen\.sis/ },
+  muhasebe: { title: 'Muhasebeci', closedModules: 'ote rst ure nuv shy', removedRights: ROUTES },
+  personel: { title: 'Personel sorumlusu', closedModules: 'muh ote rst ure nuv bcs', only: /^per|^gen\.sis/ },
   sef: {
     title: 'Bölüm şefi',
-    not: 'muh ote rst ure nuv bcs',
+    closedModules: 'muh ote rst ure nuv bcs',
     only: /^per\.per(1000\.00|1060|1070|2000|35\d0\.00)|^gen\.sis\.sis5/,
     branches: 2,
   },
   uretim: {
     title: 'Üretim operatörü',
-    not: 'per muh ote rst nuv bcs',
+    closedModules: 'per muh ote rst nuv bcs',
     only: /^ure|^gen\.sis\.sis5|^scf\.scf(2100|2140)\.0[01]$/,
   },
   teknisyen: {
     title: 'Servis teknisyeni',
-    not: 'per muh ote rst ure nuv bcs',
+    closedModules: 'per muh ote rst ure nuv bcs',
     only: /^shy|^gts|^gen\.sis|^scf\.scf(1100|2100|2800)\.0[01]$/,
   },
   bayi: {
     title: 'Bayi',
-    not: 'per muh ote rst ure bcs',
+    closedModules: 'per muh ote rst ure bcs',
     only: /^(gen\.)?nuv|^gen\.sis|^scf\.scf(1100|2220)\.0[01]$/,
   },
 };
@@ -86,14 +93,17 @@ const moduleOf = (key: string) => key.replace(/^gen\./, '').slice(0, 3);
 /** Takes something away: whoever holds it sees no calendar entries. */
 const HIDES = 'gen.sis.sis4100.00';
 
-export function holds(role: string, right: string): boolean {
+export function hasRight(role: string, right: string): boolean {
   if (right === HIDES) return false;
-  const { not = '', only, without } = roles[role]!;
-  return !not.includes(moduleOf(right)) && (!only || only.test(right)) && !without?.test(right);
+  const { closedModules = '', only, removedRights } = roles[role]!;
+  return (
+    !closedModules.includes(moduleOf(right)) && (!only || only.test(right)) && !removedRights?.test(right)
+  );
 }
 
-export const rightsOf = (role: string): string[] => [...rights].filter(right => holds(role, right));
+export const rightsOf = (role: string): string[] => [...rights].filter(right => hasRight(role, right));
 
 /** What a role that may not see a module calls there is refused, too. */
 export const mayCall = (role: string, method: string): boolean =>
-  !roles[role]!.not?.includes(method.slice(0, 3)) && !(roles[role]!.keeps && /^scf_.*_sil$/.test(method));
+  !roles[role]!.closedModules?.includes(method.slice(0, 3)) &&
+  !(roles[role]!.mayNotRemove && /^scf_.*_sil$/.test(method));

@@ -5,17 +5,18 @@ import { methodOfList } from '../lists.ts';
 import { createFieldList, createTemplate, nextNumber } from '../screenTemplates.ts';
 
 /** The tabs of one screen show different lists: they say which in `params`. */
-const codeOf = ({ screen_code, params }: Row) => String(params?.screenNameTab ?? screen_code).toLowerCase();
+const listCodeOf = ({ screen_code, params }: Row) =>
+  String(params?.screenNameTab ?? screen_code).toLowerCase();
 
-const designs = (ctx: CallContext, args: Row) =>
+const designsOf = (ctx: CallContext, args: Row) =>
   ctx.db
     .table('sis_listeekran_dizayni')
-    .filter(row => row.screen_code === codeOf(args) && row._user === ctx.user._key);
+    .filter(row => row.screen_code === listCodeOf(args) && row._user === ctx.user._key);
 
-const designOf = (ctx: CallContext, args: Row) =>
-  designs(ctx, args).find(row => row.design_name === args.design_name);
+const findDesign = (ctx: CallContext, args: Row) =>
+  designsOf(ctx, args).find(row => row.design_name === args.design_name);
 
-export const screens: Record<string, Method> = {
+export const screenMethods: Record<string, Method> = {
   sis_dinamik_ekran_getir({ screen_name }, ctx) {
     const form = ctx.forms[String(screen_name).toLowerCase()];
     if (!form) {
@@ -25,7 +26,7 @@ export const screens: Record<string, Method> = {
     return { result: createTemplate(ctx, form) };
   },
   sis_dinamik_liste_ekran_alanlari_getir(args, ctx) {
-    const screen_code = codeOf(args);
+    const screen_code = listCodeOf(args);
     const method = methodOfList(screen_code);
     if (!method) {
       ctx.reportUnknown(`list ${screen_code}`);
@@ -33,22 +34,22 @@ export const screens: Record<string, Method> = {
     }
     const params = { __firma: args.firma_kodu, __donem: args.donem_kodu };
     const rows = ctx.call(method, { limit: 20, filters: '', params }).result as Row[];
-    const names = designs(ctx, args).map(row => row.design_name);
+    const names = designsOf(ctx, args).map(row => row.design_name);
     return { result: createFieldList(rows, names, method.replace('_listele', '')) };
   },
   sis_listeekran_dizayni_getir(args, ctx) {
-    const design = designOf(ctx, args);
+    const design = findDesign(ctx, args);
     if (!design) throw failure('Tasarım bulunamadı.');
     return { result: design.kart };
   },
   [names.dizaynKaydet](args, ctx) {
     const { design_name, kart } = args;
     if (!design_name) throw failure('Tasarım adı boş olamaz.');
-    const design = designOf(ctx, args);
+    const design = findDesign(ctx, args);
     if (design) design.kart = kart;
     else
       ctx.db.add('sis_listeekran_dizayni', {
-        screen_code: codeOf(args),
+        screen_code: listCodeOf(args),
         design_name,
         kart,
         _user: ctx.user._key,
@@ -56,7 +57,7 @@ export const screens: Record<string, Method> = {
     return { msg: 'Tasarım kaydedildi.' };
   },
   sis_listeekran_dizayni_sil(args, ctx) {
-    const design = designOf(ctx, args);
+    const design = findDesign(ctx, args);
     if (!design) throw failure('Tasarım bulunamadı.');
     ctx.db.remove('sis_listeekran_dizayni', design);
     return { msg: 'Tasarım silindi.' };

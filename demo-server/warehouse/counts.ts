@@ -17,10 +17,10 @@ import { keyOf } from '../json.ts';
 
 const LINES = 'scf_sayimfisi_kalemi';
 const VARIANTS = `${LINES}_varyant`;
-const NUMBERS = `${LINES}_serilot`;
-const NINE = Array.from({ length: 9 }, (_, n) => `_key_scf_stokkart_ozellik${n + 1}`);
+const SERIALS_AND_LOTS = `${LINES}_serilot`;
+const FEATURE_FIELDS = Array.from({ length: 9 }, (_, n) => `_key_scf_stokkart_ozellik${n + 1}`);
 
-function openCount(key: unknown, { db }: CallContext): Row {
+function requireOpenStocktake(key: unknown, { db }: CallContext): Row {
   const slip = db.table('scf_sayimfisi').find(row => row._key === keyOf(key));
   if (!slip) throw failure('Sayım fişi bulunamadı.');
   if (String(slip.durum) !== '1') throw refusal(`${slip.fisno} numaralı sayım kapatılmış.`);
@@ -28,11 +28,11 @@ function openCount(key: unknown, { db }: CallContext): Row {
 }
 
 const linesOf = (db: Db, slip: Row) => db.table(LINES).filter(row => row._key_scf_sayimfisi === slip._key);
-const partsOf = (db: Db, table: string, line: Row) =>
+const detailsOf = (db: Db, table: string, line: Row) =>
   db.table(table).filter(row => row[`_key_${LINES}`] === line._key);
 
 /** A stock and unit has one line in a count; whatever is counted of it adds up there. */
-function count(slip: Row, card: Row, unitKey: unknown, amount: Big, { db }: CallContext): Row {
+function addToLine(slip: Row, card: Row, unitKey: unknown, amount: Big, { db }: CallContext): Row {
   const unit = unitOf(card, unitKey)!;
   const line =
     linesOf(db, slip).find(
@@ -48,17 +48,24 @@ function count(slip: Row, card: Row, unitKey: unknown, amount: Big, { db }: Call
   return line;
 }
 
-function countPart(table: string, line: Row, same: (row: Row) => boolean, values: Row, amount: Big, db: Db) {
+function addToDetail(
+  table: string,
+  line: Row,
+  same: (row: Row) => boolean,
+  values: Row,
+  amount: Big,
+  db: Db,
+) {
   const row =
-    partsOf(db, table, line).find(same) ??
+    detailsOf(db, table, line).find(same) ??
     db.add(table, { [`_key_${LINES}`]: line._key, miktar: decimal(0), ...values });
   row.miktar = toDecimal(big(row.miktar).plus(amount));
 }
 
-function variantOf(card: Row, values: unknown[]): Row {
+function requireVariant(card: Row, values: unknown[]): Row {
   const wanted = values.map(keyOf).filter(Boolean).sort();
   const found = card.m_varyantlar.find((one: Row) => {
-    const own = NINE.map(name => keyOf(one[name]))
+    const own = FEATURE_FIELDS.map(name => keyOf(one[name]))
       .filter(Boolean)
       .sort();
     return own.length === wanted.length && own.every((key, at) => key === wanted[at]);
@@ -67,22 +74,22 @@ function variantOf(card: Row, values: unknown[]): Row {
   return found;
 }
 
-function add({ kart }: Row, ctx: CallContext) {
-  const slip = openCount(kart._key_scf_sayimfisi, ctx);
+function addCountedProduct({ kart }: Row, ctx: CallContext) {
+  const slip = requireOpenStocktake(kart._key_scf_sayimfisi, ctx);
   const card = ctx.db.find(kart._key_scf_stokkart);
   if (!card?.m_birimler) throw refusal('Stok kartı bulunamadı.');
   const amount = big(kart.sayimmiktari);
-  const own = NINE.map(name => kart[name]).filter(keyOf);
+  const own = FEATURE_FIELDS.map(name => kart[name]).filter(keyOf);
   const rows: Row[] = kart.m_varyantlar ?? [];
   // One variant by its features, or every row that was handed over, each with its own quantity.
   const parts: [unknown[], Big][] = own.length
     ? [[own, amount]]
-    : rows.map(row => [NINE.map(name => row[name]), rows.length > 1 ? big(row.miktar) : amount]);
+    : rows.map(row => [FEATURE_FIELDS.map(name => row[name]), rows.length > 1 ? big(row.miktar) : amount]);
   if (card.m_varyantlar.length && !parts.length) throw refusal(`${card.aciklama}: varyant seçilmemiş.`);
-  const variants = parts.map(([keys, many]) => [variantOf(card, keys), many] as const);
-  const line = count(slip, card, kart._key_scf_stokkart_birimleri, amount, ctx);
+  const variants = parts.map(([keys, many]) => [requireVariant(card, keys), many] as const);
+  const line = addToLine(slip, card, kart._key_scf_stokkart_birimleri, amount, ctx);
   for (const [variant, many] of variants)
-    countPart(
+    addToDetail(
       VARIANTS,
       line,
       row => row._key_varyant === variant._key,
@@ -93,9 +100,9 @@ function add({ kart }: Row, ctx: CallContext) {
   return { key: line._key, result: { _key: line._key }, msg: 'Kayıt eklendi.' };
 }
 
-function addNumbers({ kart }: Row, ctx: CallContext) {
+function addSerialsOrLots({ kart }: Row, ctx: CallContext) {
   const { db } = ctx;
-  const slip = openCount(kart._key_scf_sayimfisi, ctx);
+  const slip = requireOpenStocktake(kart._key_scf_sayimfisi, ctx);
   const isLot = kart.islemturu === 'LOT';
   const wanted =
     kart.islemturu === 'SERIARALIK'
@@ -109,47 +116,50 @@ function addNumbers({ kart }: Row, ctx: CallContext) {
     const card = db.find(number._key_kalemturu)!;
     const amount = big(isLot ? kart.sayimmiktari : 1);
     const isThere = linesOf(db, slip).some(line =>
-      partsOf(db, NUMBERS, line).some(row => row._key_scf_serilot === number._key),
+      detailsOf(db, SERIALS_AND_LOTS, line).some(row => row._key_scf_serilot === number._key),
     );
     // A serial is one thing: counted a second time it is still one.
     if (isThere && !isLot) {
       if (found.length === 1) throw refusal(`${number.numarasi} bu sayımda zaten sayılmış.`);
       continue;
     }
-    const line = count(slip, card, undefined, amount, ctx);
+    const line = addToLine(slip, card, undefined, amount, ctx);
     const values = { _key_scf_serilot: number._key, numarasi: number.numarasi };
-    countPart(NUMBERS, line, row => row._key_scf_serilot === number._key, values, amount, db);
+    addToDetail(SERIALS_AND_LOTS, line, row => row._key_scf_serilot === number._key, values, amount, db);
   }
   return { msg: 'Kayıt eklendi.' };
 }
 
 function removeLine(db: Db, line: Row) {
-  for (const table of [VARIANTS, NUMBERS])
-    for (const part of partsOf(db, table, line)) db.remove(table, part);
+  for (const table of [VARIANTS, SERIALS_AND_LOTS])
+    for (const part of detailsOf(db, table, line)) db.remove(table, part);
   db.remove(LINES, line);
 }
 
 /** After a part was changed or taken away: the line is the sum of its parts, and goes with the last of them. */
-function sumUp(line: Row, table: string, { db }: CallContext) {
-  const parts = partsOf(db, table, line);
+function setQuantityFromDetails(line: Row, table: string, { db }: CallContext) {
+  const parts = detailsOf(db, table, line);
   line.sayimmiktari = toDecimal(parts.reduce<Big>((sum, row) => sum.plus(big(row.miktar)), big(0)));
   if (!parts.length) db.remove(LINES, line);
 }
 
-const removePart =
+const removeDetail =
   (table: string) =>
   ({ key }: Row, ctx: CallContext) => {
     const part = ctx.db.find(key);
     const line = ctx.db.find(part?.[`_key_${LINES}`]);
     if (!part || !line) throw failure('Kayıt bulunamadı.');
-    openCount(line._key_scf_sayimfisi, ctx);
+    requireOpenStocktake(line._key_scf_sayimfisi, ctx);
     ctx.db.remove(table, part);
-    sumUp(line, table, ctx);
+    setQuantityFromDetails(line, table, ctx);
     return { msg: 'Kayıt silindi.' };
   };
 
 /** What was counted and what the books say, in the main unit, for all that was counted. */
-export function differences(slip: Row, ctx: CallContext): { card: Row; counted: Big; booked: Big }[] {
+export function stocktakeDifferences(
+  slip: Row,
+  ctx: CallContext,
+): { card: Row; counted: Big; booked: Big }[] {
   const { db } = ctx;
   const cards = new Map<bigint, Big>();
   for (const line of linesOf(db, slip)) {
@@ -168,10 +178,10 @@ export function differences(slip: Row, ctx: CallContext): { card: Row; counted: 
 }
 
 /** One material slip for what there is too much of, one for what is missing. */
-function close({ params }: Row, ctx: CallContext) {
-  const slip = openCount(params._key, ctx);
+function closeStocktake({ params }: Row, ctx: CallContext) {
+  const slip = requireOpenStocktake(params._key, ctx);
   const other = String(params.sairfislerikullan) === 'True';
-  const all = differences(slip, ctx);
+  const all = stocktakeDifferences(slip, ctx);
   for (const [sifTur, sign] of [
     [other ? '8' : '6', 1],
     [other ? '9' : '7', -1],
@@ -201,22 +211,22 @@ function close({ params }: Row, ctx: CallContext) {
 }
 
 /** Lines of another count come on top of what is here, serials only once. */
-function takeOver({ kart }: Row, ctx: CallContext) {
+function copyLinesOfStocktake({ kart }: Row, ctx: CallContext) {
   const { db } = ctx;
-  const slip = openCount(kart._key_scf_sayimfisi, ctx);
+  const slip = requireOpenStocktake(kart._key_scf_sayimfisi, ctx);
   const other = db.find(kart.sayimfisikey);
   if (!other || other === slip) throw refusal('Aktarılacak sayım bulunamadı.');
   const lines = linesOf(db, other);
   if (!lines.length) throw refusal(`${other.fisno} numaralı sayımda kalem yok.`);
   for (const from of lines) {
     const card = db.find(from._key_scf_stokkart)!;
-    const line = count(slip, card, from._key_scf_stokkart_birimleri, big(from.sayimmiktari), ctx);
+    const line = addToLine(slip, card, from._key_scf_stokkart_birimleri, big(from.sayimmiktari), ctx);
     for (const [table, name] of [
       [VARIANTS, '_key_varyant'],
-      [NUMBERS, '_key_scf_serilot'],
+      [SERIALS_AND_LOTS, '_key_scf_serilot'],
     ] as const)
-      for (const { _key, miktar, ...part } of partsOf(db, table, from))
-        countPart(
+      for (const { _key, miktar, ...part } of detailsOf(db, table, from))
+        addToDetail(
           table,
           line,
           row => row[name] === part[name],
@@ -228,13 +238,13 @@ function takeOver({ kart }: Row, ctx: CallContext) {
   return { msg: `${other.fisno} numaralı sayımdan ${lines.length} kalem aktarıldı.` };
 }
 
-const changeable = (line: Row | undefined, ctx: CallContext): Row => {
+const requireChangeableLine = (line: Row | undefined, ctx: CallContext): Row => {
   if (!line) throw failure('Kalem bulunamadı.');
-  openCount(line._key_scf_sayimfisi, ctx);
+  requireOpenStocktake(line._key_scf_sayimfisi, ctx);
   return line;
 };
 
-export const counts: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 'joinedColumns'> = {
+export const stocktakes: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 'joinedColumns'> = {
   joinedColumns: {
     durumack: [
       row => (row.farkmiktarturu ? (String(row.durum) === '1' ? 'Açık' : 'Sayım Bitti') : undefined),
@@ -277,15 +287,15 @@ export const counts: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 
     [`${VARIANTS}_listele`]: (_, { db }) =>
       db.table(VARIANTS).map(row => ({
         ...row,
-        ozellikaciklamalari: NINE.map(name => db.find(db.find(row._key_varyant)?.[name])?.aciklama)
+        ozellikaciklamalari: FEATURE_FIELDS.map(name => db.find(db.find(row._key_varyant)?.[name])?.aciklama)
           .filter(Boolean)
           .join(' - '),
       })),
   },
   methods: {
-    [`${LINES}_ekle`]: add,
-    [`${LINES}_varyant_ekle`]: add,
-    [`${LINES}_serilot_ekle`]: addNumbers,
+    [`${LINES}_ekle`]: addCountedProduct,
+    [`${LINES}_varyant_ekle`]: addCountedProduct,
+    [`${LINES}_serilot_ekle`]: addSerialsOrLots,
     [`${LINES}_getir`]({ key }, { db }) {
       const line = db.find(key);
       if (!line) throw failure('Kalem bulunamadı.');
@@ -301,26 +311,26 @@ export const counts: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 
       };
     },
     [`${LINES}_guncelle`]({ kart }, ctx) {
-      const line = changeable(ctx.db.find(kart._key), ctx);
+      const line = requireChangeableLine(ctx.db.find(kart._key), ctx);
       line._key_scf_stokkart_birimleri = keyOf(kart._key_scf_stokkart_birimleri);
       line.sayimmiktari = toDecimal(big(kart.sayimmiktari));
       return { msg: 'Kayıt güncellendi.' };
     },
     [`${LINES}_sil`]({ key }, ctx) {
-      removeLine(ctx.db, changeable(ctx.db.find(key), ctx));
+      removeLine(ctx.db, requireChangeableLine(ctx.db.find(key), ctx));
       return { msg: 'Kayıt silindi.' };
     },
     [`${VARIANTS}_guncelle`]({ kart }, ctx) {
       const part = ctx.db.find(kart._key);
-      const line = changeable(ctx.db.find(part?.[`_key_${LINES}`]), ctx);
+      const line = requireChangeableLine(ctx.db.find(part?.[`_key_${LINES}`]), ctx);
       part!.miktar = toDecimal(big(kart.sayimmiktari));
-      sumUp(line, VARIANTS, ctx);
+      setQuantityFromDetails(line, VARIANTS, ctx);
       return { msg: 'Kayıt güncellendi.' };
     },
-    [`${VARIANTS}_sil`]: removePart(VARIANTS),
-    [`${NUMBERS}_sil`]: removePart(NUMBERS),
-    scf_sayimfisi_depo_sayimi_aktar: takeOver,
-    scf_sayimfisi_kapat: close,
+    [`${VARIANTS}_sil`]: removeDetail(VARIANTS),
+    [`${SERIALS_AND_LOTS}_sil`]: removeDetail(SERIALS_AND_LOTS),
+    scf_sayimfisi_depo_sayimi_aktar: copyLinesOfStocktake,
+    scf_sayimfisi_kapat: closeStocktake,
     scf_sayimfisi_sil({ key }, { db }) {
       const slip = db.table('scf_sayimfisi').find(row => row._key === keyOf(key));
       if (!slip) throw failure('Kayıt bulunamadı.');
@@ -333,7 +343,7 @@ export const counts: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring' | 
 };
 
 /** An open count with some lines, a colleague's for the same warehouse, and one that is finished. */
-export function seedCounts(db: Db) {
+export function seedStocktakes(db: Db) {
   const [main, shop] = db.table('sis_depo') as [Row, Row];
   const cards = db.table('scf_stokkart').filter(card => card.takip === '-' && !card.m_varyantlar.length);
   const [operation] = db.table('sis_ust_islem_turu');
@@ -375,14 +385,14 @@ export function seedCounts(db: Db) {
  * The finished count also has a product that is counted by lots, and one that is counted by variants. Their rows have
  * keys of their own: the next free ones are in drafts of earlier releases, which tests restore.
  */
-export function seedCountedParts(db: Db) {
+export function seedCountedDetails(db: Db) {
   let lastKey = 8_000_000_000n;
   const [finished] = db.table('scf_sayimfisi') as [Row];
   const lots = db.table('scf_serilot').filter(row => row.turu === 'L');
   const assorted = db.table('scf_stokkart').find(card => card.m_varyantlar.length)!;
   for (const [table, cardKey, parts] of [
     [
-      NUMBERS,
+      SERIALS_AND_LOTS,
       lots[0]!._key_kalemturu,
       lots.map(({ _key, numarasi }) => ({ _key_scf_serilot: _key, numarasi })),
     ],

@@ -1,8 +1,8 @@
 /** The warehouse: counts, production slips. Serials and lots stand with the stock cards. */
 import type { Area } from '../core.ts';
-import { counts, seedCountedParts, seedCounts } from './counts.ts';
-import { papers } from './papers.ts';
-import { production, seedProduction } from './production.ts';
+import { seedCountedDetails, seedStocktakes, stocktakes } from './counts.ts';
+import { warehouseReports } from './papers.ts';
+import { productionSlips, seedProductionSlips } from './production.ts';
 
 export const area: Area = {
   lists: {
@@ -18,7 +18,7 @@ export const area: Area = {
     scf.scf Scf2370*:-
     scf scf2350*:- scf2400* scf2420* scf2700*:02.00-08,06 scf2750:01-04
   `,
-  reports: papers,
+  reports: warehouseReports,
   tables: [
     'scf_sayimfisi',
     'scf_sayimfisi_kalemi',
@@ -26,14 +26,14 @@ export const area: Area = {
     'scf_sayimfisi_kalemi_serilot',
   ],
   seed(db) {
-    seedCounts(db);
-    seedProduction(db);
-    seedCountedParts(db);
+    seedStocktakes(db);
+    seedProductionSlips(db);
+    seedCountedDetails(db);
   },
-  methods: { ...counts.methods, ...production.methods },
-  computedLists: { ...counts.computedLists, ...production.computedLists },
-  beforeStoring: counts.beforeStoring,
-  joinedColumns: counts.joinedColumns,
-  forms: production.forms,
-  columnTitles: production.columnTitles,
+  methods: { ...stocktakes.methods, ...productionSlips.methods },
+  computedLists: { ...stocktakes.computedLists, ...productionSlips.computedLists },
+  beforeStoring: stocktakes.beforeStoring,
+  joinedColumns: stocktakes.joinedColumns,
+  forms: productionSlips.forms,
+  columnTitles: productionSlips.columnTitles,
 };

@@ -2,12 +2,19 @@
 import type { CallContext, Report, Row } from '../core.ts';
 import { big } from '../documents/amounts.ts';
 import { keyOf } from '../json.ts';
-import { amount, byDay, day, record, total, wanted } from '../reports/reports.ts';
-import { differences } from './counts.ts';
+import {
+  formatAmount,
+  formatDay,
+  oldestFirst,
+  recordField,
+  requireRecord,
+  sumField,
+} from '../reports/reports.ts';
+import { stocktakeDifferences } from './counts.ts';
 
-const numbers = (title: string, list: string, turu: string): Report => ({
+const createSerialOrLotList = (title: string, list: string, turu: string): Report => ({
   title,
-  parameterFields: () => [record('Numarası', list, 'numarasi')],
+  parameterFields: () => [recordField('Numarası', list, 'numarasi')],
   createContent(param, ctx) {
     const one = ctx.db.find(keyOf(param._key));
     const moves = ctx.ledger('serilot').filter(move => !one || move.numarasi === one.numarasi);
@@ -25,7 +32,7 @@ const numbers = (title: string, list: string, turu: string): Report => ({
         const own = moves.filter(move => move.numarasi === row.numarasi);
         const sum = (name: string) => own.reduce((all, move) => all + Number(move[name]), 0);
         const stock = String(ctx.db.find(row._key_kalemturu)?.aciklama ?? '');
-        return [String(row.numarasi), stock, amount(sum('giren')), amount(sum('cikan'))];
+        return [String(row.numarasi), stock, formatAmount(sum('giren')), formatAmount(sum('cikan'))];
       }),
       totals: [],
     };
@@ -33,15 +40,15 @@ const numbers = (title: string, list: string, turu: string): Report => ({
 });
 
 /** Where one serial or lot came from, and where it went. */
-const numberMoves: Report = {
+const serialOrLotStatement: Report = {
   title: 'Seri-Lot Ekstresi',
-  parameterFields: () => [record('Numarası', 'scf2400', 'numarasi')],
+  parameterFields: () => [recordField('Numarası', 'scf2400', 'numarasi')],
   createContent(param, ctx) {
-    const one = wanted(ctx, keyOf(param._key), 'Lütfen seri ya da lot seçiniz!');
+    const one = requireRecord(ctx, keyOf(param._key), 'Lütfen seri ya da lot seçiniz!');
     const moves = ctx
       .ledger('serilot')
       .filter(move => move.numarasi === one.numarasi)
-      .sort(byDay);
+      .sort(oldestFirst);
     return {
       title: 'Seri-Lot Ekstresi',
       details: [
@@ -55,32 +62,32 @@ const numberMoves: Report = {
         ['Çıkan', 12, 'right'],
       ],
       rows: moves.map(move => [
-        day(move.tarih),
+        formatDay(move.tarih),
         String(move.fisno ?? ''),
-        amount(move.giren),
-        amount(move.cikan),
+        formatAmount(move.giren),
+        formatAmount(move.cikan),
       ]),
-      totals: [['Kalan', amount(total(moves, 'giren').minus(total(moves, 'cikan')))]],
+      totals: [['Kalan', formatAmount(sumField(moves, 'giren').minus(sumField(moves, 'cikan')))]],
     };
   },
 };
 
-const facts = (slip: Row, { db }: CallContext): [string, string][] => [
-  ['Tarih', day(slip.tarih)],
+const slipDetails = (slip: Row, { db }: CallContext): [string, string][] => [
+  ['Tarih', formatDay(slip.tarih)],
   ['Depo', String(db.find(slip._key_sis_depo)?.depoadi ?? '')],
   ['Açıklama', String(slip.aciklama ?? '')],
 ];
 
-export const papers: Record<string, Report> = {
+export const warehouseReports: Record<string, Report> = {
   scf2361a: {
     title: 'Rapor-Sayım Analizi',
-    parameterFields: () => [record('Sayım Fişi', 'scf2350', 'fisno')],
+    parameterFields: () => [recordField('Sayım Fişi', 'scf2350', 'fisno')],
     createContent(param, ctx) {
-      const slip = wanted(ctx, keyOf(param._key), 'Lütfen sayım fişi seçiniz!');
-      const all = differences(slip, ctx);
+      const slip = requireRecord(ctx, keyOf(param._key), 'Lütfen sayım fişi seçiniz!');
+      const all = stocktakeDifferences(slip, ctx);
       return {
         title: `Sayım Analizi ${slip.fisno}`,
-        details: facts(slip, ctx),
+        details: slipDetails(slip, ctx),
         columns: [
           ['Kodu', 14],
           ['Açıklama', 32],
@@ -91,7 +98,7 @@ export const papers: Record<string, Report> = {
         rows: all.map(({ card, counted, booked }) => [
           String(card.stokkartkodu),
           String(card.aciklama),
-          ...[counted, booked, counted.minus(booked)].map(amount),
+          ...[counted, booked, counted.minus(booked)].map(formatAmount),
         ]),
         totals: [['Kalem', String(all.length)]],
       };
@@ -99,15 +106,15 @@ export const papers: Record<string, Report> = {
   },
   scf2751a: {
     title: 'Üretim Fişi',
-    parameterFields: () => [record('Üretim Fişi', 'scf2750', 'fisno')],
+    parameterFields: () => [recordField('Üretim Fişi', 'scf2750', 'fisno')],
     createContent(param, ctx) {
-      const slip = wanted(ctx, keyOf(param._key), 'Lütfen üretim fişi seçiniz!');
+      const slip = requireRecord(ctx, keyOf(param._key), 'Lütfen üretim fişi seçiniz!');
       return {
         title: `Üretim Fişi ${slip.fisno}`,
         details: [
-          ...facts(slip, ctx),
+          ...slipDetails(slip, ctx),
           ['Ürün', String(ctx.db.find(slip._key_scf_stokkart)?.aciklama ?? '')],
-          ['Miktar', amount(slip.miktar)],
+          ['Miktar', formatAmount(slip.miktar)],
         ],
         columns: [
           ['Kodu', 14],
@@ -118,13 +125,13 @@ export const papers: Record<string, Report> = {
         rows: slip.m_kalemler.map((line: Row) => {
           const card = ctx.db.find(line._key_scf_stokkart);
           const texts = [String(card?.stokkartkodu ?? ''), String(card?.aciklama ?? '')];
-          return [...texts, amount(line.miktar), amount(line.tutari)];
+          return [...texts, formatAmount(line.miktar), formatAmount(line.tutari)];
         }),
-        totals: [['Birim Fiyat', amount(big(slip.hesaplananfiyat))]],
+        totals: [['Birim Fiyat', formatAmount(big(slip.hesaplananfiyat))]],
       };
     },
   },
-  scf2410a: numberMoves,
-  scf2400a: numbers('Seri Listesi', 'scf2400', 'S'),
-  scf2400b: numbers('Lot Listesi', 'scf2440', 'L'),
+  scf2410a: serialOrLotStatement,
+  scf2400a: createSerialOrLotList('Seri Listesi', 'scf2400', 'S'),
+  scf2400b: createSerialOrLotList('Lot Listesi', 'scf2440', 'L'),
 };

@@ -4,7 +4,7 @@ import { type Area, type CallContext, type Db, decimal, type Row, refusal } from
 import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { linkedCard, linkedRecord, unitList, unitName, unitOf } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
-import { addStock } from '../stock/seed.ts';
+import { addProduct } from '../stock/seed.ts';
 
 const SLIPS = 'scf_uretim_fisi';
 
@@ -34,13 +34,13 @@ const recipes: Record<
   },
 };
 
-const priceOf = (unit: Row, kind: unknown) => {
+const unitPriceOf = (unit: Row, kind: unknown) => {
   const number = Number(kind) || 1;
   // Average cost and the last purchase are near what the company pays itself.
   return big(unit[`fiyat${Math.min(number, 10)}`]);
 };
 
-function compute({ kart }: Row, { db }: CallContext) {
+function computeMaterials({ kart }: Row, { db }: CallContext) {
   const main = db.find(kart._key_scf_stokkart);
   const recipe = recipes[main?.stokkartkodu];
   if (!recipe) throw refusal(`${main?.aciklama ?? 'Stok'}: reçetesi yok.`);
@@ -49,7 +49,7 @@ function compute({ kart }: Row, { db }: CallContext) {
   const lines = recipe.takes.map(([code, many, lost]) => {
     const card = db.table('scf_stokkart').find(row => row.stokkartkodu === code)!;
     const unit = card.m_birimler[0];
-    const price = priceOf(unit, kart.fiyat);
+    const price = unitPriceOf(unit, kart.fiyat);
     const taken = amount.times(many);
     return {
       _key_scf_stokkart: linkedCard(db, card._key),
@@ -69,8 +69,8 @@ function compute({ kart }: Row, { db }: CallContext) {
   return { result: { m_kalemler: lines } };
 }
 
-export const production: Pick<Area, 'methods' | 'computedLists' | 'forms' | 'columnTitles'> = {
-  methods: { [names.uretimFisiFiyat]: compute },
+export const productionSlips: Pick<Area, 'methods' | 'computedLists' | 'forms' | 'columnTitles'> = {
+  methods: { [names.uretimFisiFiyat]: computeMaterials },
   computedLists: {
     [`${SLIPS}_listele`]: (_, { db }) =>
       db.table(SLIPS).map(row => {
@@ -110,12 +110,12 @@ export const production: Pick<Area, 'methods' | 'computedLists' | 'forms' | 'col
   `,
 };
 
-export function seedProduction(db: Db) {
+export function seedProductionSlips(db: Db) {
   const [place] = db.table('sis_depo') as [Row];
   const user = db.table('sis_kullanici')[0]!;
   for (const [at, [code, { name, kind }]] of Object.entries(recipes).entries()) {
     const values = { stokkartkodu: code, aciklama: name, stokkartturu: kind };
-    const card = addStock(db, 200 + at, values, 480 + at * 200, 20);
+    const card = addProduct(db, 200 + at, values, 480 + at * 200, 20);
     const kart = {
       miktar: decimal(10),
       _key_scf_stokkart: card._key,
@@ -123,7 +123,7 @@ export function seedProduction(db: Db) {
       _key_sis_sube: place._key_sis_sube,
       _key_sis_depo: place._key,
     };
-    const { m_kalemler } = compute({ kart: { ...kart, fiyat: '1' } }, { db } as CallContext).result;
+    const { m_kalemler } = computeMaterials({ kart: { ...kart, fiyat: '1' } }, { db } as CallContext).result;
     const cost = m_kalemler.reduce(
       (sum, line) =>
         sum.plus(
