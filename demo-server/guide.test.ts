@@ -68,11 +68,19 @@ test('its types fit', () => {
   expect(tool('tsc', ['-p', place])).toBe('');
 });
 
-test.each(['README.md', 'docs/guide.md'])('%s names only files that exist', page => {
-  const text = readFileSync(page, 'utf8');
-  const files = [...text.matchAll(/`((?:src|demo-server|e2e|scripts|docs|config|modules)\/[\w/.]+)`/g)].map(
-    ([, file]) => file!,
-  );
-  expect(files.length).toBeGreaterThan(5);
-  expect(files.filter(file => !existsSync(file))).toEqual([]);
-});
+test.each(['README.md', 'docs/guide.md', 'docs/first-contact.md'])(
+  '%s names only files and functions that exist',
+  page => {
+    const text = readFileSync(page, 'utf8');
+    const files = [...text.matchAll(/`((?:src|demo-server|e2e|scripts|docs|config|modules)\/[\w/.]+)`/g)].map(
+      ([, file]) => file!,
+    );
+    expect(files.length).toBeGreaterThan(5);
+    expect(files.filter(file => !existsSync(file))).toEqual([]);
+    // Such as "`resetCopy` in `src/documents/form/initialValues.ts`".
+    const named = [...text.matchAll(/`(\w+)` in\s+`([\w/.-]+\.tsx?)`/g)].map(
+      ([, name, file]) => [name!, file!] as const,
+    );
+    expect(named.filter(([name, file]) => !readFileSync(file, 'utf8').includes(name))).toEqual([]);
+  },
+);
