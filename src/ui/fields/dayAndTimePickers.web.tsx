@@ -67,7 +67,7 @@ function weeksShownFor(month: Day): Day[][] {
 /**
  * Holds the text of a day or time that the user types in a picker, and closes the picker with its value once he
  * confirms it. An invalid text shows `invalidText` then, and the picker stays. A tap outside confirms a text that he
- * has changed.
+ * has changed; if he has changed nothing, it closes the picker without a value.
  */
 function useTypedEntry(
   initialText: string,

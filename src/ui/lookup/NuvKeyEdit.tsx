@@ -38,9 +38,9 @@ interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
 }
 
 /**
- * Fetches the next free number of a series that begins with this prefix. The caller puts it into the field. Tries up to
- * three times on a bad connection. Undefined if there was no usable answer, of which the user has been told, or if he
- * has stopped waiting.
+ * Fetches the next free number of a series; `prefix` is what it has to begin with. The caller puts it into the field.
+ * Tries up to three times on a bad connection. Undefined if there was no usable answer, of which the user has been
+ * told, or if he has stopped waiting.
  */
 export async function fetchNextNumber(
   series: NumberSeries,

@@ -52,7 +52,7 @@ const isGeneratedName = (name: string) => /^(foto|[\da-f-]+)\.\w+$/i.test(name);
 
 /**
  * Returns the name under which a photo is sent: its own, or "Foto 24.12.2026 14.05.33.jpg" if a device made that up.
- * `index` tells photos of the same second apart: the next one ends with "(2).jpg".
+ * `index` is the photo's place among those picked together, from 0: the second one then ends with "(2).jpg".
  */
 function photoFileName(name: string, index: number, at = currentTime()): string {
   const again = index ? ` (${index + 1})` : '';

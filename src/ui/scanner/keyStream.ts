@@ -345,8 +345,8 @@ export class KeyStream {
   }
 
   /**
-   * Starts a timer for the next pause, which finishes a scan; of another text the listener is told that it is typed by
-   * hand.
+   * Starts the timer for the next pause anew. After it a scanned code is finished and given to the listener; of any
+   * other text the listener is told that a hand is typing it, and the text stays.
    */
   private waitForPause(): void {
     clearTimeout(this.pauseTimer);
