@@ -16,12 +16,12 @@ import {
 import { writeJson } from './json.ts';
 import { createLogins } from './logins.ts';
 import { createReplacer, type ReplyVariant } from './replyVariants.ts';
-import { reports } from './reports/reports.ts';
+import { reports } from './reports/reportParts.ts';
 import { createFaults, type LoggedCall, matchesMethod, type ServerSettings } from './serverSettings.ts';
 import { combineAreas } from './standardMethods.ts';
 import { addManyProducts } from './stock/index.ts';
 import { addManyUsers, openFiscalYear } from './system/company.ts';
-import { messages } from './system/dictionary.ts';
+import { messages } from './system/messages.ts';
 import { parameters, resetParameters, setParameters } from './system/parameters.ts';
 import { addRights, mayCall } from './system/rights.ts';
 

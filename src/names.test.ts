@@ -49,8 +49,8 @@ jest.mock('@/ui/photos/pickPhotos', () => ({
   pickPhotoFiles: async () => [{ name: 'a.jpg', type: 'image/jpeg', size: 1, base64: 'AA==' }],
 }));
 // Jest can't load what makes PDFs.
-jest.mock('../demo-server/reports/paper.ts', () => ({
-  ...jest.requireActual('../demo-server/reports/paper.ts'),
+jest.mock('../demo-server/reports/reportOutput.ts', () => ({
+  ...jest.requireActual('../demo-server/reports/reportOutput.ts'),
   asPdf: () => 'AA==',
 }));
 jest.mock('@/ui/dialogs/dialogs', () => ({

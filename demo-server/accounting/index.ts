@@ -1,7 +1,7 @@
 /** Chart of accounts, vouchers, cost centres. */
 import { type Area, type Db, decimal } from '../core.ts';
-import { seedChartOfAccounts } from './chart.ts';
-import { accountingReports } from './papers.ts';
+import { accountingReports } from './accountingReports.ts';
+import { seedChartOfAccounts } from './chartOfAccounts.ts';
 import {
   checkAccount,
   checkVoucher,

@@ -9,7 +9,7 @@ import {
 import { type CallContext, type Db, decimal, failure, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
-import { accountByCode } from './chart.ts';
+import { accountByCode } from './chartOfAccounts.ts';
 
 export const voucherKinds: Record<string, string> = {
   1: 'Mahsup Fişi',

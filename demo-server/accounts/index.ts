@@ -14,8 +14,8 @@ import {
   timeOf,
 } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { accountReports } from './papers.ts';
-import { seedAccounts } from './seed.ts';
+import { accountReports } from './accountReports.ts';
+import { seedAccounts } from './seedAccounts.ts';
 
 const slipKinds: Record<string, string> = {
   NT: 'Nakit Tahsilat',

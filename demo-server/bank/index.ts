@@ -1,9 +1,9 @@
 /** The company's money at its banks. */
 import type { Area } from '../core.ts';
-import { bankAccounts, seedBankAccounts } from './accounts.ts';
-import { onlineBanking, seedOnlineBanks } from './ebank.ts';
-import { bankReports } from './papers.ts';
-import { bankSlips, seedBankSlips } from './slips.ts';
+import { bankAccounts, seedBankAccounts } from './bankAccounts.ts';
+import { bankReports } from './bankReports.ts';
+import { bankSlips, seedBankSlips } from './bankSlips.ts';
+import { onlineBanking, seedOnlineBanks } from './onlineBanking.ts';
 
 export const area: Area = {
   dependsOn: ['stock'],

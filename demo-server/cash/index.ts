@@ -2,8 +2,8 @@
 import { movementsOf, recordsWithBalances } from '../balances.ts';
 import { companyOf } from '../companies.ts';
 import { type Area, type CallContext, type Db, decimal, type Row } from '../core.ts';
-import { cashReports } from './papers.ts';
-import { cashSlips } from './slips.ts';
+import { cashReports } from './cashReports.ts';
+import { cashSlips } from './cashSlips.ts';
 
 function seedCashBoxesAndPaymentPlans(db: Db) {
   const [main, coast] = db.table('sis_sube');

@@ -2,7 +2,7 @@
 import { type Area, type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
-import { chequeReports as reports } from './papers.ts';
+import { chequeReports as reports } from './chequeReports.ts';
 
 const chequeKinds: Record<string, string> = {
   CEK_MST: 'Müşteri Çeki',

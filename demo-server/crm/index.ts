@@ -3,7 +3,7 @@ import { type Area, type Db, decimal, failure, type Row, refusal } from '../core
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
-import { addRowsFromText } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/systemDefinitions.ts';
 
 const joinKeys = (value: unknown): string =>
   (Array.isArray(value) ? value.map(keyOf) : [value]).filter(Boolean).join(',');
@@ -76,7 +76,7 @@ const subjects = [
 const taskColumns = 'aciklama cariunvan gorevsureciack oncelik_txt planlamatarihi1 planlamatarihi2';
 const chosenAccount: [string, string, string] = ['scf1100', 'carikartkodu', '_key_scf_carikart'];
 export const area: Area = {
-  dependsOn: ['notes', 'service'],
+  dependsOn: ['meetingNotes', 'service'],
   lists: {
     crm1120: 'crm_musteri_kaynak',
     gts1900: 'gts_gorev_tipi',

@@ -2,7 +2,7 @@
 import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
 import { firmName, itemInTurn, taxNumber } from '../inventedNames.ts';
 import { recordReport } from '../reports/standardReports.ts';
-import { addRowsFromText } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/systemDefinitions.ts';
 
 const requireMember = (params: Row, { db }: CallContext): Row => {
   const member = db.table('nuv_uye').find(row => row.uyekodu === params.uyekodu);

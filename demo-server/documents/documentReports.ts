@@ -12,7 +12,7 @@ import {
   requireRecord,
   sumField,
   yesNoField,
-} from '../reports/reports.ts';
+} from '../reports/reportParts.ts';
 import { recordReport } from '../reports/standardReports.ts';
 import { isNotCancelled } from './bookings.ts';
 import { kinds, type StoredKind, subKindOf } from './kinds.ts';

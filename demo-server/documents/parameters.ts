@@ -1,5 +1,5 @@
 /** Company parameters and messages for documents. */
-import { messages } from '../system/dictionary.ts';
+import { messages } from '../system/messages.ts';
 import { parameters } from '../system/parameters.ts';
 
 Object.assign(parameters, {

@@ -3,9 +3,9 @@ import { type Area, type CallContext, type Db, failure, type Row, refusal } from
 import { kinds } from '../documents/kinds.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { createPdf } from '../reports/paper.ts';
-import { formatAmount, formatDay, requireReport } from '../reports/reports.ts';
-import { addRowsFromText } from '../system/definitions.ts';
+import { createPdf } from '../reports/reportOutput.ts';
+import { formatAmount, formatDay, requireReport } from '../reports/reportParts.ts';
+import { addRowsFromText } from '../system/systemDefinitions.ts';
 
 const states: Record<string, string> = {
   2: 'Taslak',

@@ -3,11 +3,11 @@ import { type Area, type Db, decimal, type Row, refusal, timeOf } from '../core.
 import { keyOf } from '../json.ts';
 import { queryRows } from '../queryRows.ts';
 import { nextNumber } from '../screenTemplates.ts';
-import { ote_grafik_getir } from './charts.ts';
-import { addPayment, localAmount, reservations, storeKeysAsText } from './desk.ts';
-import { allStays, currentStayIn, guestNames, seedHotel } from './house.ts';
-import { hotelReports } from './papers.ts';
-import { textOf } from './prices.ts';
+import { hotelReports } from './hotelReports.ts';
+import { ote_grafik_getir } from './occupancyCharts.ts';
+import { addPayment, localAmount, reservations, storeKeysAsText } from './reservations.ts';
+import { textOf } from './roomPrices.ts';
+import { allStays, currentStayIn, guestNames, seedHotel } from './seedHotel.ts';
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
 const isAgency = (row: Row) => 'odemesekli' in row && '_key_scf_carikart' in row && 'doviz1' in row;

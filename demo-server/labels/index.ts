@@ -2,7 +2,7 @@
 import { type Area, decimal, failure, type Row, refusal } from '../core.ts';
 import { unitName } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
-import { createPdf } from '../reports/paper.ts';
+import { createPdf } from '../reports/reportOutput.ts';
 
 export const area: Area = {
   lists: {

@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { type Area, decimal, failure, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { createPdf } from '../reports/paper.ts';
+import { createPdf } from '../reports/reportOutput.ts';
 
 const toBase64 = (text: string) => Buffer.from(text).toString('base64');
 

@@ -2,11 +2,11 @@
 import { methods as names } from '../../src/core/methods.ts';
 import { choiceTextOf } from '../columns.ts';
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
-import { MINIMUM_WAGE } from '../personnel/definitions.ts';
-import { employeeColumns } from '../personnel/people.ts';
+import { employeeColumns } from '../personnel/employees.ts';
+import { MINIMUM_WAGE } from '../personnel/personnelDefinitions.ts';
 import { createTemplate } from '../screenTemplates.ts';
-import { lastDayOfMonth, recentMonths } from './months.ts';
-import { timesheetReports } from './papers.ts';
+import { lastDayOfMonth, recentMonths } from './payrollMonths.ts';
+import { timesheetReports } from './timesheetReports.ts';
 
 const WAGE_FIELDS = [
   'maas',

@@ -2,11 +2,11 @@
 
 import { choiceTextOf } from '../columns.ts';
 import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
-import { seedPersonnelDefinitions } from './definitions.ts';
+import { seedEmployeeRecords } from './employeeRecords.ts';
+import { employeeColumns, seedEmployees } from './employees.ts';
 import { checkLeave, leaveLists, seedLeaves } from './leaves.ts';
-import { personnelReports } from './papers.ts';
-import { employeeColumns, seedEmployees } from './people.ts';
-import { seedEmployeeRecords } from './records.ts';
+import { seedPersonnelDefinitions } from './personnelDefinitions.ts';
+import { personnelReports } from './personnelReports.ts';
 import { readOrComputeSeverance, seedSeverance } from './severance.ts';
 
 /** Rows with their employee and the words for their letters. */

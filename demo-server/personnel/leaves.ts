@@ -5,8 +5,8 @@ import { choiceTextOf } from '../columns.ts';
 import { type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { formatDay } from '../reports/reports.ts';
-import { employeeColumns } from './people.ts';
+import { formatDay } from '../reports/reportParts.ts';
+import { employeeColumns } from './employees.ts';
 
 const yearOf = (day: string) => Number(day.slice(0, 4));
 const sumField = (rows: Row[], name: string) => rows.reduce((sum, row) => sum + Number(row[name] || 0), 0);

@@ -8,7 +8,7 @@ import { changeLineField, createLine, setQuantityFromDetails } from '../document
 import { findSession, openSession, setHeaderField } from '../documents/openDocuments.ts';
 import { saveOrDiscard } from '../documents/saveDocument.ts';
 import { keyOf } from '../json.ts';
-import { lineKinds } from './seed.ts';
+import { lineKinds } from './seedProduction.ts';
 
 const WORK_ORDERS = 'ure_is_emri';
 const PRODUCTION_ORDERS = 'ure_uretim_emri';

@@ -5,8 +5,8 @@ import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { findCode, linkedRecord, unitList, unitName, unitOf } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
 import { completion, lineForReply, workOrdersOf } from './completion.ts';
-import { productionReports } from './papers.ts';
-import { lineKinds, seedProduction } from './seed.ts';
+import { productionReports } from './productionReports.ts';
+import { lineKinds, seedProduction } from './seedProduction.ts';
 
 const OPERATOR_MOVEMENTS = 'ure_is_emri_operator_hareket';
 const STATES = '1=Planlanıyor|2=Devam Ediyor|3=Tamamlandı|4=İptal Edildi';

@@ -2,7 +2,7 @@
 import { type Area, type Db, decimal, type Row, refusal } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { formatAmount, formatDay, recordField, requireRecord, sumField } from '../reports/reports.ts';
+import { formatAmount, formatDay, recordField, requireRecord, sumField } from '../reports/reportParts.ts';
 
 /** What can belong to a project: the table, and the number under which slips link to it. */
 const linkableTables: [table: string, kind: number][] = [
@@ -144,7 +144,16 @@ function listMovements(args: Row, { db }: { db: Db }): Row[] {
 }
 
 export const area: Area = {
-  dependsOn: ['accounting', 'cheques', 'documents', 'minor', 'payroll', 'sales', 'crm', 'warehouse'],
+  dependsOn: [
+    'accounting',
+    'cheques',
+    'documents',
+    'listsWithoutForms',
+    'payroll',
+    'sales',
+    'crm',
+    'warehouse',
+  ],
   lists: {
     prj1010: 'prj_proje_hareket',
     prj1010amortisman: 'dmr_amortisman',

@@ -1,8 +1,8 @@
 /** Reports as PDF and as text, the sets of parameters that users keep, and mail. */
 import { companyOf } from '../companies.ts';
 import { type Area, type Row, refusal } from '../core.ts';
-import { createPdf, createPrinterText } from './paper.ts';
-import { designField, requireReport } from './reports.ts';
+import { createPdf, createPrinterText } from './reportOutput.ts';
+import { designField, requireReport } from './reportParts.ts';
 
 const html = (text: string) => `<html><body><p>${text}</p><p>Yelduran Grup</p></body></html>`;
 

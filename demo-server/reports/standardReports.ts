@@ -13,7 +13,7 @@ import {
   recordField,
   requireRecord,
   sumField,
-} from './reports.ts';
+} from './reportParts.ts';
 
 const isAmount = (value: unknown) => /^-?\d+\.\d{10}$/.test(String(value));
 

@@ -11,7 +11,7 @@ import {
 } from '../core.ts';
 import { itemInTurn, personName } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { addOrder, createDishLine, updateTotal } from './lines.ts';
+import { addOrder, createDishLine, updateTotal } from './orderLines.ts';
 
 const platformOf = (order: Row) =>
   order.yemeksepetimi === 'E' ? 'yemeksepeti' : order.getiryemekmi === 'E' ? 'getiryemek' : undefined;

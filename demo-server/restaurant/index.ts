@@ -1,9 +1,9 @@
 /** A restaurant of three halls beside the hotel: its guests can have their dinner put on the room. */
 import { type Area, type Db, decimal, type Row } from '../core.ts';
 import { seedDeliveries } from './deliveries.ts';
-import { seedRestaurant } from './house.ts';
-import { addOrder, createDishLine, openOrders, toMoney, updateTotal } from './lines.ts';
-import { linesForReply, orderMethods } from './orders.ts';
+import { addOrder, createDishLine, openOrders, toMoney, updateTotal } from './orderLines.ts';
+import { seedRestaurant } from './seedRestaurant.ts';
+import { linesForReply, orderMethods } from './tableOrders.ts';
 
 /** Three tables are taken when the evening begins. */
 function seedOrders(db: Db) {

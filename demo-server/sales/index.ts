@@ -5,7 +5,7 @@ import { kinds, subKindOf } from '../documents/kinds.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
-import { addRowsFromText } from '../system/definitions.ts';
+import { addRowsFromText } from '../system/systemDefinitions.ts';
 
 /** Lines that carry a service. A dispatch note counts until it has been invoiced, and only where that is wanted. */
 function serviceLines({ params }: Row, { db }: CallContext): Row[] {

@@ -4,8 +4,8 @@ import { big, toDecimal } from '../documents/amounts.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
 import { createTemplate } from '../screenTemplates.ts';
-import { openFormMethods } from './openForms.ts';
-import { seedService } from './seed.ts';
+import { openFormMethods } from './openServiceForms.ts';
+import { seedService } from './seedService.ts';
 
 const FORM = 'shy_servisformu';
 const STATES = 'A=Açık|R=Rezervasyon|K=Kapalı|İ=İptal';
@@ -58,7 +58,7 @@ const pages = {
 
 const formColumns = 'giristarihi cariunvan formtipi seribilgi garantikapsaminda durum';
 export const area: Area = {
-  dependsOn: ['notes', 'documents', 'personnel'],
+  dependsOn: ['meetingNotes', 'documents', 'personnel'],
   lists: {
     shy1000: 'shy_servisformu',
     shy1900: 'shy_servisformu_tipi',

@@ -2,8 +2,8 @@
 import { shelfPrinting, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '../../src/core/methods.ts';
 import { type Area, type Db, decimal, type Row, refusal } from '../core.ts';
 import { parameters } from '../system/parameters.ts';
-import { documentLines, hasRemainingQuantity, MOVEMENTS, SLIPS, shelfLists } from './moves.ts';
-import { shelfSlips } from './slips.ts';
+import { documentLines, hasRemainingQuantity, MOVEMENTS, SLIPS, shelfLists } from './shelfContents.ts';
+import { shelfSlips } from './shelfSlips.ts';
 
 Object.assign(parameters, {
   'scf.rafyeri.siparis.fisyazdirma': shelfPrinting.ask,

@@ -16,8 +16,8 @@ import {
 import { findCode, unitName } from '../documents/cards.ts';
 import { barcode } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
-import { stockReports } from './papers.ts';
-import { addProduct, seedProducts } from './seed.ts';
+import { addProduct, seedProducts } from './seedProducts.ts';
+import { stockReports } from './stockReports.ts';
 
 /** The warehouses a request speaks of; undefined is all of them. */
 function chosenWarehouses({ params }: Row, { db }: CallContext): Set<bigint> | undefined {

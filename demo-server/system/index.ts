@@ -4,14 +4,14 @@ import { companyOf, isRefusedToRole } from '../companies.ts';
 import { type Area, type CallContext, isRow, type Row, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { companyRow, rateRow, seedCompany } from './company.ts';
-import { seedSystemDefinitions } from './definitions.ts';
-import { messages } from './dictionary.ts';
-import { english } from './english.ts';
+import { english } from './englishTexts.ts';
 import { menuOf } from './menu.ts';
+import { messages } from './messages.ts';
 import { parameters, parametersOf } from './parameters.ts';
 import { photoMethods } from './photos.ts';
 import { rightsOf } from './rights.ts';
-import { screenMethods } from './screens.ts';
+import { screenMethods } from './screenMethods.ts';
+import { seedSystemDefinitions } from './systemDefinitions.ts';
 
 const serverId = 'DENEME-4247';
 

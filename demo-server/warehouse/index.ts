@@ -1,8 +1,8 @@
 /** The warehouse: counts, production slips. Serials and lots stand with the stock cards. */
 import type { Area } from '../core.ts';
-import { seedCountedDetails, seedStocktakes, stocktakes } from './counts.ts';
-import { warehouseReports } from './papers.ts';
-import { productionSlips, seedProductionSlips } from './production.ts';
+import { productionSlips, seedProductionSlips } from './productionSlips.ts';
+import { seedCountedDetails, seedStocktakes, stocktakes } from './stocktakes.ts';
+import { warehouseReports } from './warehouseReports.ts';
 
 export const area: Area = {
   lists: {
