@@ -1,4 +1,4 @@
-/** What the accountant prints: a voucher, an account's movements, the trial balance, a cost centre's. */
+/** Accounting's reports: a voucher, the statements of a ledger account and a cost centre, the trial balance. */
 import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { formatAmount, formatDay, recordField, requireRecord, sumField } from '../reports/reportParts.ts';
@@ -8,6 +8,7 @@ const debitAndCreditColumns: [string, number, 'right'][] = [
   ['Borç', 14, 'right'],
   ['Alacak', 14, 'right'],
 ];
+/** Returns the totals of debit and credit; `fields` names the fields that have them. */
 const debitAndCreditTotals = (rows: Row[], fields = ['borc', 'alacak']): [string, string][] => [
   ['Toplam Borç', formatAmount(sumField(rows, fields[0]!))],
   ['Toplam Alacak', formatAmount(sumField(rows, fields[1]!))],
@@ -40,6 +41,10 @@ const voucherReport: Report = {
   },
 };
 
+/**
+ * Creates the report about the movements of one record, with a running balance. `code` and `name`: the field with the
+ * record's code, and its title.
+ */
 const createStatement = (
   title: string,
   chosenField: Row,

@@ -1,4 +1,4 @@
-/** The chart of accounts: main accounts, and those under them that are booked on. */
+/** The chart of accounts: main accounts, and those below them that are booked on. */
 import type { Db, Row } from '../core.ts';
 
 /** Code, name, kind: 1 cash, 2 bank, 4 customer, 5 supplier, 6 purchases, 7 VAT, 9 sales, 0 other. */
@@ -28,6 +28,7 @@ const SUB_ACCOUNTS = `
   770.03 Haberleşme 0
 `;
 
+/** Stores the chart of accounts, with an account for each cash box and bank account and for the first 12 customers. */
 export function seedChartOfAccounts(db: Db): void {
   const add = (hesapkodu: string, aciklama: string, hesapcinsi: string, more: Row = {}) =>
     db.add('muh_hesapkarti', {
@@ -58,7 +59,7 @@ export function seedChartOfAccounts(db: Db): void {
     add(code!, name!, kind!);
   }
   const number = (i: number) => String(i + 1).padStart(2, '0');
-  // What has a card of its own elsewhere has an account of its own here.
+  // Each cash box, bank account and customer has a ledger account.
   for (const [i, box] of db.table('scf_kasakart').entries())
     add(`100.${number(i)}`, box.adi, '1', { _key_sis_doviz: box._key_sis_doviz });
   for (const [i, bank] of db.table('bcs_bankahesabi').entries())
@@ -67,5 +68,6 @@ export function seedChartOfAccounts(db: Db): void {
     add(`120.${number(i)}`, customer.unvan, '4', { verginumarasi: customer.verginumarasi ?? '' });
 }
 
+/** Returns the ledger account with this code, which must exist. */
 export const accountByCode = (db: Db, code: string): Row =>
   db.table('muh_hesapkarti').find(row => row.hesapkodu === code)!;

@@ -1,4 +1,4 @@
-/** Chart of accounts, vouchers, cost centres. */
+/** Accounting: ledger accounts, vouchers and cost centres. Financial tables and declarations are only lists. */
 import { type Area, type Db, decimal } from '../core.ts';
 import { accountingReports } from './accountingReports.ts';
 import { seedChartOfAccounts } from './chartOfAccounts.ts';

@@ -1,4 +1,4 @@
-/** Vouchers: those that the demo company has, the rules for new ones, and what they come to. */
+/** Accounting vouchers: invented ones, the rules for new ones, and the balances and movements that follow from them. */
 import {
   balanceColumns,
   bookingsFrom,
@@ -21,12 +21,18 @@ export const voucherKinds: Record<string, string> = {
   7: 'Kur Farkı Fişi',
   8: 'Düzeltme Fişi',
 };
+/** Returns an amount rounded to two decimals, as the server writes it. */
 const roundToCents = (value: unknown) => decimal((Math.round(Number(value || 0) * 100) / 100).toFixed(2));
+/** Returns the sum of one field over all lines, rounded to cents. */
 const sumField = (lines: Row[], name: string) =>
   Math.round(lines.reduce((sum, line) => sum + Number(line[name] || 0) * 100, 0)) / 100;
 
+/** A voucher's line: code of its ledger account, amounts, and further fields. */
 type SeedLine = [code: string, debit: number, credit: number, more?: Row];
 
+/**
+ * Stores vouchers for the opening balances, some invoices, cash slips and expenses. One is locked, one is cancelled.
+ */
 export function seedVouchers(db: Db): void {
   const [main] = db.table('sis_sube') as [Row];
   const centres = db.table('muh_masrafmerkezi');
@@ -105,7 +111,7 @@ export function seedVouchers(db: Db): void {
       ['391.20', 0, vat, document],
     ]);
   }
-  // Money that the cash boxes took and spent; the cashier sees which slip the books have.
+  // Receipts and expenses of the cash boxes. The receipt's slip is linked to its voucher.
   for (const slip of db.table('scf_kasaislemleri')) {
     if (slip.turu === 'TAH' && ledgerAccountOf(slip._key_scf_carikart)) {
       const paid = Number(slip.borc);
@@ -160,7 +166,10 @@ export function seedVouchers(db: Db): void {
   ]);
 }
 
-/** Amounts are kept in kuruş, and a line has one side. */
+/**
+ * Rounds a line's amounts. Throws a refusal if the line has no account, a main account, or not exactly one of debit and
+ * credit, or if its shares exceed 100 %.
+ */
 function checkVoucherLine(line: Row, db: Db): void {
   const account = db.find(line._key_muh_hesapkarti);
   if (!account) throw refusal('Satırda muhasebe hesabı seçilmemiş.');
@@ -178,6 +187,10 @@ function checkVoucherLine(line: Row, db: Db): void {
   }
 }
 
+/**
+ * Completes a voucher before it is stored. Throws a refusal if its number is taken, its lines are wrong, or debit and
+ * credit differ; also if the stored one is locked or stays cancelled.
+ */
 export function checkVoucher(row: Row, ctx: CallContext, old?: Row): void {
   if (!voucherKinds[row.turu]) throw refusal('Fiş türü belirtilmemiş.');
   if (old?._edefter) throw refusal(old._edefter);
@@ -196,6 +209,7 @@ export function checkVoucher(row: Row, ctx: CallContext, old?: Row): void {
   row.yevmiyeno ||= String(rows.length + 1);
 }
 
+/** Returns the vouchers of the period, newest first, with their totals. */
 export const listVouchers = (args: Row, { db }: CallContext): Row[] =>
   db
     .table('muh_muhasebefisi')
@@ -211,7 +225,10 @@ export const listVouchers = (args: Row, { db }: CallContext): Row[] =>
     )
     .sort((a, b) => `${b.tarih} ${b.saat}`.localeCompare(`${a.tarih} ${a.saat}`));
 
-/** What counts for a list's sums: days, official or internal vouchers, one cost centre. */
+/**
+ * Creates the filter for bookings that a list adds up: by days, state of the voucher ("1" or "2") and cost centre. What
+ * isn't given sets no limit.
+ */
 function createBookingFilter({ params }: Row): (row: Row) => boolean {
   const { baslangictarihi, tarihbaslangic = baslangictarihi, tarih, tarihbitis = tarih } = params || {};
   const state = String(params?.muhfisdurum ?? '');
@@ -223,13 +240,14 @@ function createBookingFilter({ params }: Row): (row: Row) => boolean {
     (!centre || row.m_masrafkalemleri?.some((share: Row) => share._key_muh_masrafmerkezi === centre));
 }
 
+/** Returns the columns with the bookings' debit, credit and balance. */
 const sumColumns = (rows: Row[]) => ({
   borc: decimal(sumField(rows, 'borc')),
   alacak: decimal(sumField(rows, 'alacak')),
   ...balanceColumns(rows.reduce((sum, row) => sum + debitMinusCredit(row), 0)),
 });
 
-/** The bookings of one record: here a balance keeps its sign. */
+/** Returns the bookings newest first, each with the balance after it. Below 0 the balance keeps its sign. */
 const addRunningBalance = (rows: Row[], args: Row, { db }: CallContext): Row[] =>
   withRunningBalance(
     rows,
@@ -239,16 +257,18 @@ const addRunningBalance = (rows: Row[], args: Row, { db }: CallContext): Row[] =
     balance => ({ kbakiye_yerel: decimal(balance.toFixed(2)), _key_sis_doviz: db.lira }),
   );
 
+/** Returns all voucher lines with the code and name of their ledger account. */
 const ledgerBookings = (db: Db): Row[] =>
   bookingsFrom(db, 'muh_muhasebefisi.m_kalemler').map(row => {
     const { hesapkodu, aciklama } = db.find(row._key_muh_hesapkarti)!;
     return { ...row, hesapkodu, hesapaciklamasi: aciklama, hesapaciklama: aciklama };
   });
 
-/** A main account has what its sub-accounts have. */
+/** Creates the filter for bookings on this account or on one below it: "100" also takes "100.01". */
 const isOnAccount = (code: string) => (row: Row) =>
   row.hesapkodu === code || row.hesapkodu.startsWith(`${code}.`);
 
+/** Returns all ledger accounts by code, with their sums. A main account has those of its sub-accounts. */
 export function listAccounts(args: Row, { db }: CallContext): Row[] {
   const rows = ledgerBookings(db).filter(createBookingFilter(args));
   return db
@@ -263,6 +283,7 @@ export function listAccounts(args: Row, { db }: CallContext): Row[] {
     .sort((a, b) => a.hesapkodu.localeCompare(b.hesapkodu));
 }
 
+/** Returns the movements of one ledger account, or of all if none is given. */
 export function listAccountMovements(args: Row, ctx: CallContext): Row[] {
   const account = ctx.db.find(args.params?._key);
   return addRunningBalance(
@@ -272,7 +293,7 @@ export function listAccountMovements(args: Row, ctx: CallContext): Row[] {
   );
 }
 
-/** A share of a line is a booking on its cost centre. */
+/** Returns a booking for each share of a line that was assigned to a cost centre, in lira. */
 const costCentreBookings = (db: Db): Row[] =>
   ledgerBookings(db).flatMap(row =>
     (row.m_masrafkalemleri ?? []).map((share: Row) => {
@@ -281,6 +302,7 @@ const costCentreBookings = (db: Db): Row[] =>
     }),
   );
 
+/** Returns all cost centres with their sums. */
 export function listCostCentres(args: Row, { db }: CallContext): Row[] {
   const rows = Map.groupBy(
     costCentreBookings(db).filter(createBookingFilter(args)),
@@ -293,6 +315,7 @@ export function listCostCentres(args: Row, { db }: CallContext): Row[] {
   }));
 }
 
+/** Returns the movements of one cost centre, or of all if none is given. */
 export function listCostCentreMovements(args: Row, ctx: CallContext): Row[] {
   const wanted = keyOf(args.params?._key);
   const rows = costCentreBookings(ctx.db).filter(row => !wanted || row._key_muh_masrafmerkezi === wanted);
@@ -302,7 +325,7 @@ export function listCostCentreMovements(args: Row, ctx: CallContext): Row[] {
   }));
 }
 
-/** Every account that has a balance gets it on its other side. */
+/** Answers the lines of a closing voucher, which bring each account's balance to 0. Stores nothing. */
 export function createClosingLines(args: Row, { db }: CallContext) {
   const branch = keyOf(args.params?._key_sis_sube);
   const rows = ledgerBookings(db)
@@ -332,7 +355,10 @@ export function createClosingLines(args: Row, { db }: CallContext) {
   return { result: { __satirlar } };
 }
 
-/** A new account's code is free, and what it stands under is a main account that nothing is booked on. */
+/**
+ * Completes a ledger account before it is stored. Throws if its code is missing or taken, or if there is no account
+ * above it.
+ */
 export function checkAccount(row: Row, { db }: CallContext, old?: Row): void {
   const accounts = db.table('muh_hesapkarti');
   if (!row.hesapkodu) throw refusal('Hesap kodu boş olamaz.');

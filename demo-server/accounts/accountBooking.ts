@@ -1,9 +1,10 @@
+/** Turns bookings of cash boxes and banks into those of the customer's or supplier's account. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { rateOf } from '../system/company.ts';
 
 /**
- * Money that came in or went out, as the account behind it sees it: on its other side, and with the amount that the slip
- * names for the account (`borc_cari`) in the account's own currency.
+ * Returns a booking of a cash box or bank as the customer's or supplier's account has it: debit and credit change
+ * sides, and the amount is in the account's own currency if the slip names one (`borc_cari`, `alacak_cari`).
  */
 export function accountBookingOf(row: Row, db: Db): Row {
   const own = db.find(row._key_sis_doviz_cari);

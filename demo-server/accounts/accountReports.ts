@@ -1,4 +1,4 @@
-/** What is printed about accounts: statements, and the papers on which both sides agree. */
+/** Reports about an account: statements, and the forms on which both sides agree on a balance. */
 import Big from 'big.js';
 import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -18,6 +18,7 @@ import {
 } from '../reports/reportParts.ts';
 import { listReport } from '../reports/standardReports.ts';
 
+/** Returns a page of report parameters on which the user can add several lines. */
 const createLinesPage = (pagename: string, tagname: string, modelname: string, alanlar: Row[]): Row => ({
   pagename,
   pagetype: 'Liste',
@@ -42,6 +43,7 @@ const filterTypes: [string, string][] = [
   ['denkucuk', "'den küçük"],
   ['serbest', 'Serbest Filtre'],
 ];
+/** Returns the pages on which the user chooses filters, groups and order. */
 const filterAndSortPages = () => [
   createLinesPage('Filtreler', 'filtreler', 'filter', [
     choiceField('filtreadi', 'Filtre Adı', STATEMENT_COLUMNS),
@@ -62,6 +64,7 @@ const filterAndSortPages = () => [
   ]),
 ];
 
+/** Returns whether a row fits all filters that the user has entered. */
 function matchesFilters(row: Row, filters: Row[]): boolean {
   return filters.every(({ filtreadi, filtreturu, ilkdeger, sondeger, serbest }) => {
     const value = String(row[filtreadi] ?? '');
@@ -74,9 +77,10 @@ function matchesFilters(row: Row, filters: Row[]): boolean {
   });
 }
 
+/** Returns the rows that fit the user's filters, in his groups and order. */
 function filterAndSort(rows: Row[], param: Row): Row[] {
   const left = rows.filter(row => matchesFilters(row, param.filtreler ?? []));
-  // What belongs to one group stands together.
+  // Groups come first, so that their rows stand together.
   for (const { fieldname, sorttype } of [...(param.gruplama ?? []), ...(param.siralama ?? [])].reverse())
     left.sort((a, b) => {
       const order = String(a[fieldname]).localeCompare(String(b[fieldname]), 'tr', { numeric: true });
@@ -104,7 +108,7 @@ const accountStatement: Report = {
     const all = ctx
       .ledger('cari')
       .filter(row => keyOf(row._key_scf_carikart) === account._key)
-      // Orders move nothing yet; what was delivered is owed, with or without its invoice.
+      // Orders aren't owed yet. Dispatch notes are, invoiced or not.
       .filter(
         row => !row.bekleyen || (row.bekleyen === 'IRS' && String(param.irsaliyeleridahilet) !== 'False'),
       )
@@ -187,6 +191,7 @@ const accountSlipReport: Report = {
 };
 
 const accountParameter = () => recordField('Cari Kart', 'scf1100', 'carikartkodu');
+/** Returns the account that the user has chosen. Throws a refusal if he has chosen none. */
 const requireAccount = (param: Row, ctx: CallContext) =>
   requireRecord(ctx, keyOf(param._key), 'Lütfen cari kart seçiniz!');
 const accountDetails = (account: Row): [string, string][] => [
@@ -194,15 +199,16 @@ const accountDetails = (account: Row): [string, string][] => [
   ['Vergi No', String(account.verginumarasi ?? '')],
 ];
 
-/** Orders move nothing yet; what was delivered is owed, with or without its invoice. */
+/** Returns an account's bookings without orders. Dispatch notes count, invoiced or not. */
 const bookingsOf = (account: Row, ctx: CallContext) =>
   ctx
     .ledger('cari')
     .filter(
       row => keyOf(row._key_scf_carikart) === account._key && (!row.bekleyen || row.bekleyen === 'IRS'),
     );
+/** Returns debit minus credit: above 0 the account owes money. */
 const balanceOf = (rows: Row[]) => sumField(rows, 'borc').minus(sumField(rows, 'alacak'));
-/** "(B)": the account owes. */
+/** Returns a balance with its side: "12,50 (B)" if the account owes it, "12,50 (A)" if the company does, "0,00". */
 const formatBalance = (balance: Big) =>
   `${formatAmount(balance.abs())}${balance.eq(0) ? '' : balance.gt(0) ? ' (B)' : ' (A)'}`;
 

@@ -1,4 +1,4 @@
-/** Current accounts: cards, slips, regions; balances come from the ledger. */
+/** Accounts of customers and suppliers: their cards, slips and groups. Balances are computed from the ledger 'cari'. */
 import { methods as names } from '../../src/core/methods.ts';
 import { balanceColumns, debitMinusCredit, withRunningBalance } from '../balances.ts';
 import {
@@ -31,9 +31,13 @@ const slipKinds: Record<string, string> = {
   KF: 'Kur Farkı Fişi',
 };
 
+/** Returns whether a parameter says no: false, "False" or "H". */
 const isNo = (value: unknown) => value === false || value === 'False' || value === 'H';
 
-/** What moved an account. Notes not yet invoiced, undelivered orders and guarantees count only where asked for. */
+/**
+ * Returns the bookings that count for a balance: without orders, and without dispatch notes if the request excludes
+ * them.
+ */
 function countedBookings(ctx: CallContext, { params }: Row): Row[] {
   const operationTypes = (params?.ustIslemTuruKeys ?? []).map?.(keyOf).filter(Boolean) ?? [];
   return ctx
@@ -43,6 +47,10 @@ function countedBookings(ctx: CallContext, { params }: Row): Row[] {
     .filter(row => !operationTypes.length || operationTypes.includes(row._key_sis_ust_islem_turu));
 }
 
+/**
+ * Returns the balance of each account by its key; above 0 the account owes money. Accounts without bookings are
+ * missing.
+ */
 export function accountBalances(ctx: CallContext, args: Row = {}): Map<bigint, number> {
   const sums = new Map<bigint, number>();
   for (const row of countedBookings(ctx, args))
@@ -50,6 +58,7 @@ export function accountBalances(ctx: CallContext, args: Row = {}): Map<bigint, n
   return sums;
 }
 
+/** Returns an account's first address; {} if it has none. */
 const mainAddress = (account: Row): Row => account.m_adresler?.[0] ?? {};
 const cityOf = (db: Db, address: Row) => db.find(address._key_sis_sehirler)?.sehiradi ?? '';
 
@@ -69,7 +78,10 @@ const sourceTitles: Record<keyof typeof bookingSources, string> = {
   bankafisi: 'Banka Fişleri',
 };
 
-/** Where a balance comes from, as texts that begin with the amount. */
+/**
+ * Returns the columns that say where a balance comes from: invoices, slips, cheques and so on, and what is still
+ * pending.
+ */
 function sourceColumns(rows: Row[]): Row {
   const sum = (name: string, isCounted: (row: Row) => boolean) =>
     decimal(rows.reduce((total, row) => (isCounted(row) ? total + Number(row[name]) : total), 0));
@@ -90,6 +102,7 @@ function sourceColumns(rows: Row[]): Row {
   };
 }
 
+/** Returns all accounts with their balance, main address and first photo. */
 function listAccounts(args: Row, ctx: CallContext): Row[] {
   const sums = accountBalances(ctx, args);
   const byAccount = Map.groupBy(ctx.ledger('cari'), row => row._key_scf_carikart);
@@ -111,12 +124,14 @@ function listAccounts(args: Row, ctx: CallContext): Row[] {
   });
 }
 
+/** Returns the address of a record's first photo; "" if it has none. */
 export const firstPhotoUrl = (db: Db, key: bigint): string =>
   db
     .table('sis_kayit_fotografi')
     .filter(photo => photo._key_kayit === key)
     .sort((a, b) => a.order_id - b.order_id)[0]?.aws_url ?? '';
 
+/** Returns the movements of one account or group of companies, or of all, each with the balance after it. */
 function listMovements(args: Row, ctx: CallContext): Row[] {
   const wanted = keyOf(args.params?._key);
   const group = keyOf(args.params?._key_scf_cari_grupsirket);
@@ -127,7 +142,10 @@ function listMovements(args: Row, ctx: CallContext): Row[] {
   return withRunningBalance(rows, args, ctx.db);
 }
 
-/** A person's columns come on the line as "m_adsoyad"; they belong to the address-book card behind it. */
+/**
+ * Moves the person's own columns (`m_adsoyad` …) from an account's line into the address book, in a new card if there
+ * is none yet.
+ */
 function storeContactPerson(line: Row, db: Db) {
   const typed = Object.entries(line).filter(([name]) => name.startsWith('m_'));
   const card = db.find(line._key_sis_rehber_karti);
@@ -138,13 +156,14 @@ function storeContactPerson(line: Row, db: Db) {
     line._key_sis_rehber_karti = db.add('sis_rehber_karti', { kayitturu: 'Y', durum: 'A', ...values })._key;
 }
 
+/** Returns a slip's debit and credit in lira. */
 const slipTotals = (slip: Row) => {
   const sum = (name: string) =>
     slip.m_kalemler.reduce((total: number, line: Row) => total + Number(line[name] || 0), 0);
   return { borc: decimal(sum('yerelborc')), alacak: decimal(sum('yerelalacak')) };
 };
 
-/** A potential customer has the same card. */
+/** The form of an account, which prospects have, too. */
 const accountTemplate: FormTemplate = [
   'scf_carikart',
   {
@@ -256,7 +275,7 @@ export const area: Area = {
       return { result: [{ vadesigecentutar: decimal(Math.max(0, due)), bakiye: decimal(all) }] };
     },
     [names.mukellef]({ numara, tur }, { db }) {
-      // The registry knows everybody whose number has the right length; numbers ending in 9 have given up business.
+      // Every number of the right length is registered; those ending in 9 belong to closed businesses.
       const known = String(numara ?? '').length === (tur === 'vkn' ? 10 : 11);
       const city = db.table('sis_sehirler')[8]!;
       const office = db.table('sis_vergidairesi')[0]!;

@@ -1,8 +1,12 @@
+/** Invents customers, suppliers and prospects, and a few slips about them. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { firmName, identityNumber, itemInTurn, personName, taxNumber } from '../inventedNames.ts';
 import { addRowsFromText } from '../system/systemDefinitions.ts';
 
-/** Around places where a route makes sense. */
+/**
+ * Districts with the place of their city in the table, latitude and longitude. They are few, so that a route makes
+ * sense.
+ */
 const districts = [
   ['Kadıköy', 8, 40.9905, 29.0291],
   ['Üsküdar', 8, 41.0255, 29.0156],
@@ -11,6 +15,7 @@ const districts = [
   ['Konak', 9, 38.4189, 27.1287],
 ] as const;
 
+/** Returns an invented address. Every sixth one has no position on the map. */
 function createAddress(db: Db, i: number, name: string, isMain: boolean): Row {
   const [ilce, city, latitude, longitude] = itemInTurn(districts, i);
   const located = i % 6 !== 5;
@@ -34,7 +39,7 @@ function createAddress(db: Db, i: number, name: string, isMain: boolean): Row {
   };
 }
 
-/** Who may become a customer: name, kind, and what is known of them. */
+/** People and firms who may become customers: name, kind, and what is known about them. */
 const prospects = [
   ['Ovakesen Kahvaltı Evi', 'KRLS', 'Haftada 40 kg peynir alıyor'],
   ['Tuzkavak Balık Lokantası', 'KRLS', 'Yeni şube açıyor, mutfak malzemesi soruyor'],
@@ -43,6 +48,10 @@ const prospects = [
   ['Gülbükmez Apart Otel', 'KRLS', 'Sezon başında aranacak'],
 ] as const;
 
+/**
+ * Stores regions, salespeople, groups of companies, 65 accounts and their slips. Accounts 5 to 9 differ in one thing
+ * each that the app has a rule for.
+ */
 export function seedAccounts(db: Db) {
   const by = { _user: db.table('sis_kullanici')[0]!._key };
   addRowsFromText(
@@ -134,7 +143,7 @@ export function seedAccounts(db: Db) {
   for (const [i, [unvan, carikayitturu, kisaaciklama]] of prospects.entries())
     add(60 + i, { carikartkodu: `P.00${i + 2}`, unvan, carikayitturu, kisaaciklama, potansiyel: 'E' });
 
-  // One of each kind that a rule tells apart.
+  // Each of these differs in one thing that the app has a rule for.
   const account = (i: number) => db.table('scf_carikart')[i]!;
   Object.assign(account(5), { durum: 'P', kisaaciklama: 'Çalışılmıyor' });
   Object.assign(account(6), { potansiyel: 'E', carikartkodu: 'P.001' });

@@ -1,4 +1,4 @@
-/** The company's accounts at its banks. */
+/** The company's bank accounts with their balances. */
 import { balanceColumns } from '../balances.ts';
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { rateOf } from '../system/company.ts';
@@ -18,6 +18,7 @@ const accounts: [
   ['B05', 'Eski Kredi Hesabı', 1, 'Sahil Şubesi', 'lira', 'P'],
 ];
 
+/** Stores five bank accounts in three currencies; the last one is closed. */
 export function seedBankAccounts(db: Db) {
   const banks = db.table('sis_banka');
   for (const [i, [hesapkodu, hesapadi, bank, hesapsubesi, currency, durum]] of accounts.entries())
@@ -36,11 +37,11 @@ export function seedBankAccounts(db: Db) {
     });
 }
 
-/** What was booked on an account, in its own currency. */
+/** Returns the debit or credit of a booking in the currency of its bank account. */
 export const amountInAccountCurrency = (row: Row, side: 'borc' | 'alacak'): number =>
   Number(row[`doviz${side}`] ?? row[side]);
 
-/** Balances stand in the account's currency, and once more in the one that the company reports in. */
+/** Returns all bank accounts with their balance, in their own currency and, in the columns with `_rd`, in dollars. */
 function listBankAccounts(_: Row, ctx: CallContext): Row[] {
   const bookings = Map.groupBy(ctx.ledger('banka'), row => row._key_bcs_bankahesabi);
   return ctx.db.table('bcs_bankahesabi').map(account => {

@@ -1,4 +1,4 @@
-/** A bank slip on paper, and the statement of an account in its own currency. */
+/** The report of a bank slip, and the statement of a bank account in its own currency. */
 import type { Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import {

@@ -1,4 +1,7 @@
-/** Money that moves at a bank: between own accounts, from customers, to suppliers. */
+/**
+ * Bank slips: transfers from customers, to suppliers and between the company's own accounts, costs and exchange rate
+ * differences.
+ */
 import { accountBookingOf } from '../accounts/accountBooking.ts';
 import { movementsOf, periodFilter } from '../balances.ts';
 import {
@@ -33,9 +36,10 @@ const AMOUNT_FIELDS = [
   'dovizkuru',
 ];
 
-/** Which account, what comes in (below 0: goes out), who is behind it. */
+/** Place of the bank account in its table, amount (below 0: goes out), and the customer or service behind it. */
 type SeedBooking = [account: number, amount: number, other?: Row];
 
+/** Stores slips of each kind. One is locked, one has already been taken over by the accountant. */
 export function seedBankSlips(db: Db) {
   const accounts = db.table('bcs_bankahesabi');
   const customers = db.table('scf_carikart');
@@ -121,6 +125,7 @@ export function seedBankSlips(db: Db) {
   addSlip('KF', db.day(-31), 'Ay sonu kur farkı', [[2, 0]]).m_kalemler[0].kurfarkiborc = decimal(318.4);
 }
 
+/** Returns a line's debit or credit in lira, with its exchange rate difference. */
 const localAmountOf = (line: Row, side: 'borc' | 'alacak'): string =>
   decimal(
     (Number(line[side] || 0) * (Number(line.dovizkuru) || 1) + Number(line[`kurfarki${side}`] || 0)).toFixed(
@@ -128,7 +133,7 @@ const localAmountOf = (line: Row, side: 'borc' | 'alacak'): string =>
     ),
   );
 
-/** Every line, with what it takes from its slip. */
+/** Returns all lines of bank slips, each with the fields of its slip. */
 const bankBookings = (db: Db): Row[] =>
   db.table('bcs_banka_fisi').flatMap(slip =>
     slip.m_kalemler.map((line: Row) => ({
@@ -147,12 +152,13 @@ const bankBookings = (db: Db): Row[] =>
     })),
   );
 
-/** A transfer that comes in pays what a customer owes; one that goes out pays what the company owes. */
+/** Returns the transfers from customers and to suppliers, as their accounts have them. */
 const accountBookings = (db: Db): Row[] =>
   bankBookings(db)
     .filter(line => ['GEHVL', 'GOHVL'].includes(line.turu) && line.detay !== 'HZMT' && line._key_scf_cari)
     .map(line => ({ ...accountBookingOf(line, db), _key_scf_carikart: line._key_scf_cari }));
 
+/** Returns a slip's debit and credit in lira. */
 const slipTotals = (slip: Row) => {
   const sum = (side: 'borc' | 'alacak') =>
     decimal(
@@ -163,6 +169,10 @@ const slipTotals = (slip: Row) => {
   return { borc: sum('borc'), alacak: sum('alacak') };
 };
 
+/**
+ * Returns the movements of bank accounts in the account's currency. Those from cheques come only if the request wants
+ * them.
+ */
 function listBankMovements(args: Row, ctx: CallContext): Row[] {
   const cheques = args.params?.ceksenetislemlerigoster === 'True';
   return movementsOf('bcs_bankahesabi', 'banka', args, ctx)

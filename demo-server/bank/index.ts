@@ -1,4 +1,4 @@
-/** The company's money at its banks. */
+/** Banks: the company's accounts, bank slips, and what the banks report online. */
 import type { Area } from '../core.ts';
 import { bankAccounts, seedBankAccounts } from './bankAccounts.ts';
 import { bankReports } from './bankReports.ts';

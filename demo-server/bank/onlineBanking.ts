@@ -1,9 +1,12 @@
-/** What the banks tell the server: their own view of the company's accounts. */
+/** What the banks report online: accounts, balances and movements. */
 import { type Area, type CallContext, type Db, decimal, type Row, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { amountInAccountCurrency } from './bankAccounts.ts';
 
-/** Each bank has the accounts that the company keeps there; some also know a term account or a card. */
+/**
+ * Stores what each bank reports online: the company's accounts there, and a term account, credit or card that the
+ * company's books don't have.
+ */
 export function seedOnlineBanks(db: Db) {
   const more: [type: string, currency: string, amount: number][] = [
     ['1', 'TL', 150000],
@@ -41,6 +44,10 @@ export function seedOnlineBanks(db: Db) {
   }
 }
 
+/**
+ * Returns the banks with their accounts and balances, in one branch or in all. Banks without an account there are
+ * missing.
+ */
 function listOnlineBanks({ params }: Row, ctx: CallContext): Row[] {
   const branch = keyOf(params?._key_sis_sube);
   const bookings = Map.groupBy(ctx.ledger('banka'), row => row._key_bcs_bankahesabi);
@@ -71,6 +78,7 @@ const MOVEMENT_TYPES: Record<string, string> = {
   CEK: 'Nakit Çekme',
 };
 
+/** Returns the movements that the banks report, newest first: of one bank or account, or of all. */
 function listOnlineMovements({ params }: Row, ctx: CallContext): Row[] {
   const bank = keyOf(params?._key_bcs_ebanka);
   const one = keyOf(params?._key_bcs_ebanka_hesaplar);

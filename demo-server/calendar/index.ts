@@ -1,10 +1,14 @@
-/** Calendar entries: personal ones are shared by user keys, the others belong to a named calendar. */
+/** Calendar entries. Some belong to a calendar, the others to the users who share them. */
 import { type Area, type CallContext, type Db, dayOf, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 const keysOf = (value: unknown): bigint[] =>
   (Array.isArray(value) ? value : String(value ?? '').split(',')).map(keyOf).filter(Boolean);
 
+/**
+ * Returns the day that is `count` days, weeks, months or years later; `unit` is 'gün', 'hafta', 'ay' or 'yıl'. Any
+ * other unit changes nothing.
+ */
 function shiftDay(day: string, unit: string, count: number): string {
   const [year, month, date] = day.split('-').map(Number);
   const months = { ay: count, yıl: 12 * count }[unit] ?? 0;
@@ -14,6 +18,7 @@ function shiftDay(day: string, unit: string, count: number): string {
 
 const reminderUnits = ['', '', 'gün', 'hafta', 'ay'];
 
+/** Returns a calendar entry as lists show it. */
 function entryRow(entry: Row, db: Db): Row {
   const calendar = db.find(entry._key_sis_takvim);
   return {
@@ -24,12 +29,13 @@ function entryRow(entry: Row, db: Db): Row {
   };
 }
 
-/** A group's calendar is for its members. */
+/** Returns whether the caller may see this calendar. A group's calendar is only for its members. */
 const maySeeCalendar = (calendar: Row | undefined, { db, user }: CallContext): boolean => {
   const members = db.find(calendar?._key_sis_grup)?.kullanicikeys;
   return !members || members.includes(user._key);
 };
 
+/** Returns the calendar entries that the caller may see: his own, those shared with him, and those of his calendars. */
 const visibleEntries = (ctx: CallContext): Row[] =>
   ctx.db
     .table('sis_takvim_girdi')
@@ -90,7 +96,7 @@ export const area: Area = {
         renk: ['#00aa00', '#1E8CCC', '#FF6D00'][i % 3],
         kullanicikeys: shared ? [] : [demo, ...(i % 2 ? [sales, store] : [])],
         _key_sis_takvim: shared ? meetings._key : 0,
-        // None of today's: it would come up in the middle of whatever is tried.
+        // No reminders for today's entries: their message would disturb tests.
         hatirlatmatipi1: i % 5 === 4 ? 1 : 0,
         hatirlatmazamani1: i % 5 === 4 ? '15' : '',
         hatirlatmazamanicinsi1: 0,
@@ -126,7 +132,7 @@ export const area: Area = {
       const shared = keysOf(entry.kullanicikeys);
       const author = old?._user ?? user._key;
       entry.kullanicikeys = entry._key_sis_takvim ? [] : [...new Set([author, ...shared])];
-      // A new entry is the first of its repetitions.
+      // The new entry itself counts as the first repetition.
       const more = cogalt ? Number(tekrarsayisi) - (old ? 0 : 1) : 0;
       for (let i = 1; i <= Math.min(more, 366); i++) {
         const tarih = shiftDay(entry.tarih, String(tekrarperyoduturu), i * Number(tekrarperyodu || 1));

@@ -1,5 +1,5 @@
-/** What is printed at the cash desk: receipts, the box's statement, instalments. */
-import { addDays } from '@/core/days.ts';
+/** Reports of cash boxes: receipts, statements and instalments. */
+import { addDays } from '../../src/core/days.ts';
 import { type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
 import {
@@ -43,7 +43,9 @@ const cashSlipReport: Report = {
   },
 };
 
-/** `own`: in the currency of each slip. */
+/**
+ * Creates the report about a cash box's movements. `inSlipCurrency`: each in the currency of its slip, else in lira.
+ */
 const createCashBoxStatement = (title: string, inSlipCurrency = false): Report => ({
   title,
   parameterFields: ctx => [recordField('Kasa', 'scf3000', 'kasakartkodu'), ...periodFields(ctx)],
@@ -84,7 +86,7 @@ const createCashBoxStatement = (title: string, inSlipCurrency = false): Report =
   },
 });
 
-/** One instalment, or all that were agreed on with one slip. */
+/** Prints one instalment, or the four of an instalment plan. */
 const instalmentReport: Report = {
   title: 'Taksit Fişi',
   parameterFields: () => [

@@ -1,4 +1,4 @@
-/** Money that moves through a cash box: slips of thirteen kinds, and invoices that were paid at once. */
+/** Cash slips of thirteen kinds, currency exchanges, and invoices that were paid at once. */
 import { accountBookingOf } from '../accounts/accountBooking.ts';
 import {
   type Area,
@@ -30,8 +30,13 @@ const slipKinds: Record<string, string> = {
   OTAH: 'Otel Tahsilat',
   OODM: 'Otel Ödeme',
 };
+/** Returns whether slips of this kind bring money into the cash box. */
 const isIncoming = (turu: string) => ['TAH', 'CEK', 'ACBO', 'VRBO', 'KFBO', 'OTAH'].includes(turu);
 
+/**
+ * Stores slips of most kinds and two currency exchanges. One slip is locked, one has already been taken over by the
+ * accountant.
+ */
 function seedCashSlips(db: Db) {
   let n = 0;
   const addSlip = (box: Row, turu: string, day: number, amount: number, aciklama: string, more: Row = {}) => {
@@ -123,7 +128,7 @@ function seedCashSlips(db: Db) {
     });
   addSlip(main, 'ODM', -5, 2250, 'Nakliye avansı', { _key_scf_carikart: accounts[7]?._key ?? 0n });
   addSlip(main, 'YAT', -4, 10000, 'Haftalık yatırma', { _key_bcs_bankahesabi: bank?._key ?? 0n });
-  // One that the accountant has already taken over, and one that is locked.
+  // One slip that the accountant has already taken over, and one that is locked.
   const booked = addSlip(main, 'TAH', -30, 9000, 'Muhasebeleşti', {
     _key_scf_carikart: accounts[1]?._key ?? 0n,
   });
@@ -131,7 +136,7 @@ function seedCashSlips(db: Db) {
   addSlip(main, 'CEK', -28, 5000, 'Kasa desteği', { _key_bcs_bankahesabi: bank?._key ?? 0n, kilitli: 't' });
 }
 
-/** A slip as it counts in the main currency. */
+/** Returns each cash slip as a booking in lira. */
 const slipBookings = (db: Db): Row[] =>
   db.table('scf_kasaislemleri').map(row => {
     const local = (name: string) =>
@@ -151,13 +156,16 @@ const slipBookings = (db: Db): Row[] =>
     };
   });
 
-/** What comes into the box leaves the account, and the other way round. */
+/**
+ * Creates the function that returns cash slips as the other account has them; `reference`: the slip's link to that
+ * account.
+ */
 const bookingsOnOtherSide = (reference: string) => (db: Db) =>
   slipBookings(db)
     .filter(row => row[reference])
     .map(row => accountBookingOf(row, db));
 
-/** An exchange stands in its box twice: what came in, and what went out. */
+/** Returns two bookings for each currency exchange: what came in, and what went out. */
 const exchangeBookings = (db: Db): Row[] =>
   db.table('scf_doviz_islem').flatMap(row => {
     const createBooking = (n: '' | '2', isIn: boolean): Row => {
@@ -185,13 +193,16 @@ const exchangeBookings = (db: Db): Row[] =>
     return [createBooking('', true), createBooking('2', false)];
   });
 
-/** Whether a line came from this order, at once or by a dispatch note. */
+/** Returns whether a document's line was made from this order, directly or through a dispatch note. */
 const comesFromOrder = (line: Row | undefined, order: bigint, db: Db): boolean =>
   !!line &&
   (db.find(line._key_scf_siparis_kalemi)?._key_scf_siparis === order ||
     comesFromOrder(db.find(line._key_scf_irsaliye_kalemi), order, db));
 
-/** What was booked on an account for one invoice, or for those of one order, and what is left of it. */
+/**
+ * Returns the account bookings of one invoice, or of all invoices of one order, each with what is then left to pay.
+ * Without a key: of all invoices.
+ */
 function listInvoicePayments({ params }: Row, ctx: CallContext): Row[] {
   let open = 0;
   const wanted = keyOf(params?._key);
@@ -208,6 +219,7 @@ function listInvoicePayments({ params }: Row, ctx: CallContext): Row[] {
     });
 }
 
+/** Returns all movements of cash boxes, newest first: slips, exchanges and paid invoices. */
 const listSlips = (_: Row, ctx: CallContext): Row[] =>
   ctx
     .ledger('kasa')
@@ -228,6 +240,10 @@ const listSlips = (_: Row, ctx: CallContext): Row[] =>
     })
     .sort((a, b) => `${b.tarih} ${b.saat ?? ''}`.localeCompare(`${a.tarih} ${a.saat ?? ''}`));
 
+/**
+ * Deletes the cash slip, currency exchange or paid invoice that has this key. Throws a refusal if there is none, or if
+ * the slip is locked.
+ */
 function removeSlip({ key, params }: Row, ctx: CallContext) {
   const { db } = ctx;
   const own = db.table('scf_kasaislemleri').find(row => row._key === keyOf(key));
@@ -236,7 +252,7 @@ function removeSlip({ key, params }: Row, ctx: CallContext) {
     db.remove('scf_kasaislemleri', own);
     return { msg: `${own.fisno} numaralı kasa fişi silindi.` };
   }
-  // It stands there twice, and goes as a whole.
+  // An exchange has two rows in the list, with either of its two keys. Deleting one deletes both.
   const isIt = (row: Row) => [row._key, row._key_giden].includes(keyOf(key));
   const exchange = db.table('scf_doviz_islem').find(isIt);
   if (exchange) {
@@ -278,7 +294,7 @@ export const cashSlips = {
   computedLists: {
     scf_kasaislemleri_listele: listSlips,
     scf_fatura_odeme_listele: listInvoicePayments,
-    // Its list knows the day of an exchange as `_date`, whenever that was corrected.
+    // The list of exchanges has the day in `_date`, too.
     scf_doviz_islem_listele: (_: Row, { db }: CallContext) =>
       db
         .table('scf_doviz_islem')
@@ -294,7 +310,7 @@ export const cashSlips = {
       const [incoming, outgoing] = ['', '2'].map(
         n => Number(row[`tutari${n}`]) * Number(row[`dovizkuru${n}`]),
       );
-      // An amount is whole in its own currency: up to half a cent is lost.
+      // Amounts are rounded to cents in their own currency, so the two sides may differ by half a cent.
       const half = 0.005 * Math.max(Number(row.dovizkuru), Number(row.dovizkuru2));
       if (!(incoming! > 0) || Math.abs(incoming! - outgoing!) > half + 1e-6)
         throw refusal(

@@ -1,10 +1,11 @@
-/** Cash boxes and payment plans: what a document needs before it can be paid. */
+/** Cash boxes, payment plans, and all that cashSlips.ts has. */
 import { movementsOf, recordsWithBalances } from '../balances.ts';
 import { companyOf } from '../companies.ts';
 import { type Area, type CallContext, type Db, decimal, type Row } from '../core.ts';
 import { cashReports } from './cashReports.ts';
 import { cashSlips } from './cashSlips.ts';
 
+/** Stores three cash boxes, the payment plans, a meal card and a payment device. */
 function seedCashBoxesAndPaymentPlans(db: Db) {
   const [main, coast] = db.table('sis_sube');
   const { fixedKeys, paymentPlansForSales } = companyOf(db);
@@ -46,7 +47,7 @@ function seedCashBoxesAndPaymentPlans(db: Db) {
       elt: paymentPlansForSales.test(aciklama) ? 't' : 'f',
       elt_txt: paymentPlansForSales.test(aciklama) ? 'Evet' : 'Hayır',
       fiyatgrupaciklamalari: '',
-      // The restaurant has cash and an open account of its own.
+      // The restaurant offers cash and open accounts by itself, so it needs only the card plans.
       restorandagoster: odemetipi === 'K' || odemetipi === 'G' ? 't' : 'f',
       durum: 'A',
       m_kalemler: [
@@ -61,6 +62,7 @@ function seedCashBoxesAndPaymentPlans(db: Db) {
     });
 }
 
+/** Returns all cash boxes with their balance. */
 const listCashBoxes = (_: Row, ctx: CallContext): Row[] =>
   recordsWithBalances('scf_kasakart', 'kasa', ctx).map(box => ({
     ...box,
@@ -69,6 +71,7 @@ const listCashBoxes = (_: Row, ctx: CallContext): Row[] =>
     firmaadi: ctx.db.table('sis_firma')[0]?.firmaadi ?? '',
   }));
 
+/** Returns the movements of one cash box, or of all, between two days. */
 function listCashBoxMovements(args: Row, ctx: CallContext): Row[] {
   const { tarihbaslangic = '', tarihbitis = '9999' } = args.params || {};
   return movementsOf('scf_kasakart', 'kasa', args, ctx)

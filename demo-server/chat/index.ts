@@ -1,11 +1,12 @@
-/** Messages between users and in groups, with their files. */
+/** Chat: messages between users and in groups, with their files. */
 import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type CallContext, dayOf, failure, type Row, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 
+/** Returns the key of the group that a request names; 0n if it names none. */
 const groupKeyOf = ({ grupkey, _key_sis_chat_grup }: Row) => keyOf(grupkey ?? _key_sis_chat_grup);
 
-/** The messages of one conversation, the newest first. */
+/** Returns the caller's messages with a user or group, newest first. */
 function messagesWith(partner: bigint, { db, user }: CallContext): Row[] {
   const own = user._key;
   return db
@@ -16,13 +17,16 @@ function messagesWith(partner: bigint, { db, user }: CallContext): Row[] {
     .toReversed();
 }
 
+/** Returns how many of these messages the caller hasn't read. His own don't count. */
 const countUnread = (rows: Row[], { user }: CallContext) =>
   rows.filter(row => row._key_sis_kullanici_gonderici !== user._key && !row.okuyanlar.includes(user._key))
     .length;
 
+/** Returns the groups that the caller belongs to. */
 const groupsOf = ({ db, user }: CallContext) =>
   db.table('sis_chat_grup').filter(group => group.kullanicikeys.includes(user._key));
 
+/** Returns a user or group with the last message and the number of unread ones. */
 function conversationRow(row: Row, ctx: CallContext): Row {
   const messages = messagesWith(row._key, ctx);
   const [last] = messages;
@@ -35,6 +39,7 @@ function conversationRow(row: Row, ctx: CallContext): Row {
   };
 }
 
+/** Returns all other users and the caller's groups, each with its last message. */
 function listConversations({ params = {} }: Row, ctx: CallContext): Row[] {
   const allowed = (right: unknown) => right !== false && right !== 'False';
   const people = ctx.db
@@ -55,6 +60,7 @@ function listConversations({ params = {} }: Row, ctx: CallContext): Row[] {
   ].map(row => conversationRow(row, ctx));
 }
 
+/** Returns the caller's stored preference with this code. Undefined if there is none. */
 const findPreference = (ctx: CallContext, code: string) =>
   ctx.db
     .table('sis_kullanici_tercihi')
@@ -110,7 +116,7 @@ export const area: Area = {
       const rows = messagesWith(groupKeyOf(params) || keyOf(params?.alicikey), ctx).filter(
         row => row._key > last,
       );
-      // What is shown has been read.
+      // Whoever fetches messages has read them.
       for (const row of rows) if (!row.okuyanlar.includes(ctx.user._key)) row.okuyanlar.push(ctx.user._key);
       const shown = rows.slice(
         Number(params?.start) || 0,

@@ -1,8 +1,9 @@
-/** What is printed about a cheque: itself, and the way it went. */
+/** Reports about a cheque and the slips that it has gone through. */
 import type { CallContext, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { formatAmount, formatDay, recordField, requireRecord } from '../reports/reportParts.ts';
 
+/** Creates a report about one cheque and its slips. `cellsOf` returns the cells of a slip. */
 const createChequeReport = (
   title: string,
   columns: ReturnType<Report['createContent']>['columns'],

@@ -1,4 +1,4 @@
-/** Cheques and bonds: promised by customers or by the company, and passed on from hand to hand in payrolls. */
+/** Cheques and promissory notes. They come in, are passed on and are paid by cheque slips (`bcs_cs_bordro`). */
 import { type Area, type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
@@ -12,17 +12,19 @@ const chequeKinds: Record<string, string> = {
 };
 
 interface SlipKind {
+  /** Title of the kind. */
   name: string;
-  /** Where its cheques are from then on. */
+  /** Where the slip's cheques are from then on. */
   chequeState: string;
-  /** The kind of cheque that it brings in; without one it passes on what is there. */
+  /** Kind of the new cheques that the slip brings in. Without one it moves cheques that are already there. */
   newChequeKind?: string;
-  /** The side on which it is booked. */
+  /** Side on which the slip is booked on the customer's or supplier's account. */
   account?: 'borc' | 'alacak';
+  /** Side on which the slip is booked on the bank account. */
   bank?: 'borc' | 'alacak';
 }
 
-/** The last five come into being at the desk. */
+/** Kinds of cheque slips. Users enter only those that bring in new cheques; the server makes the others. */
 const slipKinds: Record<string, SlipKind> = {
   CG: { name: 'Çek Giriş', chequeState: 'Portföyde', newChequeKind: 'CEK_MST', account: 'alacak' },
   SG: { name: 'Senet Giriş', chequeState: 'Portföyde', newChequeKind: 'SNT_MST', account: 'alacak' },
@@ -44,13 +46,16 @@ const slipKinds: Record<string, SlipKind> = {
   CK_OD: { name: 'Çek Ödemesi', chequeState: 'Ödendi', bank: 'alacak' },
 };
 
+/** Returns the next number of a table, such as "CS000012". */
 const createNumber = (db: Db, table: string, prefix: string) =>
   prefix + String(db.table(table).length + 1).padStart(6, '0');
+/** Returns a cheque's amount in kuruş. */
 const localCents = (line: Row) => Math.round(Number(line.tutar) * Number(line.dovizkuru || 1) * 100);
+/** Returns the sum of a slip's cheques in lira. */
 const slipTotal = (row: Row) =>
   decimal((row.m_ceksenet.reduce((sum: number, line: Row) => sum + localCents(line), 0) / 100).toFixed(2));
 
-/** A payroll as it is stored. The cheques that it brings are records of their own from now on. */
+/** Numbers a new slip and returns it. Stores the new cheques that it brings in. */
 function completeSlip(db: Db, row: Row): Row {
   const { newChequeKind } = slipKinds[row.turu]!;
   if (newChequeKind)
@@ -170,7 +175,10 @@ function seed(db: Db) {
   );
 }
 
-/** What a payroll moves: an account, a bank account, or neither. */
+/**
+ * Creates the function that returns the slips as bookings on accounts or on bank accounts. `reference`: the booking's
+ * link to the account; `from`: the slip's field that has its key.
+ */
 const slipBookings = (side: 'account' | 'bank', reference: string, from: string) => (db: Db) =>
   db.table('bcs_cs_bordro').flatMap((row): Row[] => {
     const { name, [side]: on } = slipKinds[row.turu]!;
@@ -198,21 +206,23 @@ const slipBookings = (side: 'account' | 'bank', reference: string, from: string)
     ];
   });
 
-/** The payrolls that a cheque has gone through, the first one first. */
+/** Returns the slips that a cheque has gone through, the first one first. */
 const slipsWithCheque = (db: Db, cheque: Row): Row[] =>
   db.table('bcs_cs_bordro').filter(row => row.m_ceksenet.includes(cheque));
 
+/** Returns name and code of the account or bank account that a slip is about. */
 const holderOf = (db: Db, row: Row) => {
   const one = db.find(row._key_kodu) ?? db.find(row._key_bcs_bankahesabi);
   return { hesap: one?.unvan ?? one?.hesapadi ?? '', hesapkodu: one?.carikartkodu ?? one?.hesapkodu ?? '' };
 };
 
+/** Returns all cheques, newest first, each with its present state. */
 const listCheques = (_: Row, { db }: CallContext): Row[] =>
   db
     .table('bcs_ceksenet')
     .map((row): Row => {
-      const road = slipsWithCheque(db, row);
-      const durumu = slipKinds[road.at(-1)?.turu]?.chequeState ?? '';
+      const slips = slipsWithCheque(db, row);
+      const durumu = slipKinds[slips.at(-1)?.turu]?.chequeState ?? '';
       const cari = db.find(row._key_scf_carikart)?.unvan ?? '';
       return {
         ...row,
@@ -221,11 +231,12 @@ const listCheques = (_: Row, { db }: CallContext): Row[] =>
         durumuack: durumu,
         cari,
         firmaadi: cari,
-        bordrosayisi: road.length,
+        bordrosayisi: slips.length,
       };
     })
     .reverse();
 
+/** Returns all cheque slips, newest first. */
 const listSlips = (_: Row, { db }: CallContext): Row[] =>
   db
     .table('bcs_cs_bordro')
@@ -242,6 +253,7 @@ const listSlips = (_: Row, { db }: CallContext): Row[] =>
     })
     .reverse();
 
+/** Returns the slips that one cheque, or each of them, has gone through, the last one first. */
 const listMovements = ({ params }: Row, { db }: CallContext): Row[] =>
   db
     .table('bcs_ceksenet')
@@ -263,6 +275,7 @@ const listMovements = ({ params }: Row, { db }: CallContext): Row[] =>
     )
     .reverse();
 
+/** Creates the filter for other cheques with the same number, bank and debtor. */
 const isSameCheque = (a: Row) => (b: Row) =>
   a !== b && a.serino === b.serino && a.bankaadi === b.bankaadi && a.borclu === b.borclu;
 

@@ -1,29 +1,32 @@
-/** What is to be done, who might buy, and what may come of it. */
+/** Tasks with their steps, and sales opportunities. What was said with customers stands in meetingNotes. */
 import { type Area, type Db, decimal, failure, type Row, refusal } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
 import { addRowsFromText } from '../system/systemDefinitions.ts';
 
+/** Returns keys as the server stores them: "12,7". */
 const joinKeys = (value: unknown): string =>
   (Array.isArray(value) ? value.map(keyOf) : [value]).filter(Boolean).join(',');
 const states: Record<string, string> = { A: 'Açık', K: 'Kapalı', İ: 'İptal' };
 const priorities: Record<string, string> = { 1: 'Düşük', 2: 'Normal', 3: 'Yüksek', 4: 'Acil' };
 
-/** Days since a task should have been done. */
+/** Returns by how many days an open, planned task is late; else 0. */
 const daysLate = (task: Row, today: string) =>
   task.planlamadurumu === 'E' && task.durum === 'A' && task.planlamatarihi2 < today
     ? Math.round((Date.parse(today) - Date.parse(task.planlamatarihi2)) / 86_400_000)
     : 0;
 
 const STEP_MOVEMENTS = 'gts_gorev_surec_hareket';
+/** Creates the filter for rows that belong to this task. */
 const belongsTo = (task: Row) => (row: Row) => row._key_gts_gorev === task._key;
+/** Returns the step that a task is in. Undefined if its type doesn't have that step. */
 const currentStepOf = (db: Db, task: Row): Row | undefined =>
   db
     .find(task._key_gts_gorev_tipi)
     ?.m_surecler?.find((one: Row) => keyOf(one._key) === keyOf(task._key_gts_gorev_surec));
 
-/** A task enters a step; whoever moves it there has finished the one before. */
+/** Stores that a task has entered a step, and that the user has finished the step before. */
 function enterStep(db: Db, task: Row, { aciklama }: Row, user: Row, day: string, more: Row = {}): void {
   const before = db.table(STEP_MOVEMENTS).findLast(belongsTo(task));
   if (before) before._key_sis_kullanici_bitiren = user._key;
@@ -45,7 +48,7 @@ function enterStep(db: Db, task: Row, { aciklama }: Row, user: Row, day: string,
 
 const MEETING_NOTES = 'gts_notlar';
 
-/** What was said about a task is one of the company's talks: its lines are rows of their table. */
+/** Stores a task's notes as meeting notes, too, and deletes those that were removed from the task. */
 function storeTaskNotes(db: Db, task: Row, before: Row[] = []): void {
   const left = task.m_notlar.map((line: Row) => line._key);
   for (const talk of before) if (!left.includes(talk._key)) db.remove(MEETING_NOTES, talk);
@@ -56,7 +59,7 @@ function storeTaskNotes(db: Db, task: Row, before: Row[] = []): void {
   });
 }
 
-/** The task that a talk is about has it among its lines, and no other. */
+/** Puts a meeting note into the task that it names, and removes it from all others. */
 function updateTasksOfNote(db: Db, talk: Row): void {
   for (const task of db.table('gts_gorev')) {
     const others = task.m_notlar.filter((line: Row) => line !== talk);
@@ -202,7 +205,7 @@ export const area: Area = {
         m_notlar: [],
         m_belgeler: i % 5 ? [] : papersOf(account),
       });
-      // The steps before took three days each; every second task is a day late in its present one.
+      // Earlier steps took three days each. Every second task is a day late in its present step.
       for (let past = i % 3; past >= 0; past--) {
         const gecikme = past ? 0 : i % 2;
         const begin = -2 - 3 * past;
@@ -226,7 +229,7 @@ export const area: Area = {
         _date: db.day(-60),
       },
     );
-    // One prospect wants two things, some want nothing yet; customers want more.
+    // Prospects have none, one or two opportunities.
     const accounts = db.table('scf_carikart');
     const prospects = accounts.filter(row => row.potansiyel === 'E');
     const buyers = [...[0, 1, 2, 2, 4].map(i => prospects[i]), ...accounts.slice(7, 11)];
@@ -298,7 +301,7 @@ export const area: Area = {
       db.remove(MEETING_NOTES, talk);
       return { msg: 'Kayıt silindi.' };
     },
-    // Its steps go with it; what was said about it doesn't.
+    // Deletes the task's steps, too. A task with notes can't be deleted.
     gts_gorev_sil({ key }, { db }) {
       const task = db.find(key);
       if (!task) throw failure('Kayıt bulunamadı.');

@@ -1,18 +1,21 @@
-/** Companies that run the ERP, their dealers and their servers. */
+/** Companies that run the ERP (members) with their servers, their dealers, and offers to them. */
 import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
 import { firmName, itemInTurn, taxNumber } from '../inventedNames.ts';
 import { recordReport } from '../reports/standardReports.ts';
 import { addRowsFromText } from '../system/systemDefinitions.ts';
 
+/** Returns the member with this code. Throws a refusal if there is none. */
 const requireMember = (params: Row, { db }: CallContext): Row => {
   const member = db.table('nuv_uye').find(row => row.uyekodu === params.uyekodu);
   if (!member) throw refusal('Üye bulunamadı.');
   return member;
 };
+/** Adds a line to the log of a member's server. */
 const addLogEntry = (member: Row, ctx: CallContext, text: string) => {
   const time = ctx.now().toTimeString().slice(0, 8);
   member.kayitlar = [...member.kayitlar, `200 LOG 000 ${ctx.today()} ${time} ${text}`];
 };
+/** Creates the method that starts or stops the servers of the given members and logs it. */
 const setServerRunning =
   (running: boolean, text: string) =>
   ({ kart }: Row, ctx: CallContext) => {
@@ -23,6 +26,7 @@ const setServerRunning =
     }
     return { msg: `${kart.uyekodlari.join(', ')}: ${text}.` };
   };
+/** Creates the method that answers the last lines of a member's log. */
 const readLog =
   (isDatabaseLog: boolean) =>
   ({ params }: Row, ctx: CallContext) => {

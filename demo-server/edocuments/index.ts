@@ -1,4 +1,4 @@
-/** The company's electronic documents: what went to the integrator, what came back, what others sent. */
+/** Electronic invoices, archive invoices and dispatch notes: drafts, sent ones with their state, and received ones. */
 import { type Area, type CallContext, type Db, failure, type Row, refusal } from '../core.ts';
 import { kinds } from '../documents/kinds.ts';
 import { itemInTurn } from '../inventedNames.ts';
@@ -31,10 +31,14 @@ const archiveStates: Record<string, string> = {
   R: 'Raporlandı',
 };
 
+/** Returns the address at which an account receives electronic documents. */
 const mailboxOf = (account: Row | undefined) => `urn:mail:${account?.carikartkodu}@yelduran.example`;
 const SENDER = 'urn:mail:yelduran-gb@yelduran.example';
 
-/** An electronic document made from a commercial one. */
+/**
+ * Returns an electronic document made from a commercial one, as a draft. `numberField` and `documentField`: where it
+ * has the document's number and key. Stores nothing.
+ */
 const createEDocument = (db: Db, doc: Row, numberField: string, documentField: string): Row => ({
   [numberField]: doc.belgeno2,
   [documentField]: doc._key,
@@ -87,7 +91,7 @@ function seed(db: Db): void {
     db.add('efa_earsiv', {
       ...createEDocument(db, doc, 'faturano', '_key_scf_fatura'),
       durum: i < 4 ? 'BBXB'[i] : 'ER'[i % 2],
-      // Whoever buys at the till is the final consumer.
+      // Sales without a customer belong to the account for final consumers.
       _key_scf_carikart: doc._key_scf_carikart || db.table('scf_carikart')[0]!._key,
       sebep: i === 2 ? 'Alıcının T.C. kimlik numarası hatalı' : '',
       eposta: db.find(doc._key_scf_carikart)?.eposta ?? '',
@@ -99,7 +103,7 @@ function seed(db: Db): void {
       zarfdurum: '1300',
       _key_ent_fatura: db.nextKey(),
       faturalamadurumu: i % 3 ? '-' : 'F',
-      // The newest ones haven't been entered yet.
+      // The company hasn't entered the two newest ones yet.
       ...(i < 2 && { _key_scf_fatura: 0 }),
     });
 
@@ -122,7 +126,7 @@ function seed(db: Db): void {
     if (i % 4 === 0 && state.durum)
       db.add('efa_eirsaliye', createAnswer(db, note, '7', '4', 'Eksiksiz teslim alındı'));
   }
-  // Suppliers' notes have numbers of their own.
+  // Suppliers' dispatch notes have the supplier's number.
   for (const [i, doc] of db.table('scf_irsaliye').entries())
     if (String(doc.turu) === '1') doc.belgeno2 ||= `GLI${String(7100 + i * 13).padStart(9, '0')}`;
   for (const [i, doc] of documentsOfKinds('scf_irsaliye', ['1']).entries()) {
@@ -142,6 +146,7 @@ function seed(db: Db): void {
     addRowsFromText(db, table, 'sablonkodu sablonadi', templates, { kullaniciadi: 'muhasebe' });
 }
 
+/** Returns the answer to an electronic dispatch note. Stores nothing. */
 const createAnswer = (
   db: Db,
   { _key, _cdate, ...note }: Row,
@@ -159,6 +164,7 @@ const createAnswer = (
   eirsaliyecevap: 't',
 });
 
+/** Creates the function that returns the rows of such a table, newest first, with the texts of their states. */
 const listEDocuments =
   (table: string) =>
   (_: Row, { db }: CallContext) =>
@@ -179,12 +185,14 @@ const listEDocuments =
         };
       });
 
+/** Returns the document with this key, or with the first one of several. Throws a refusal if there is none. */
 function requireEDocument(db: Db, table: string, keys: unknown): Row {
   const row = db.table(table).find(found => found._key === keyOf([keys].flat()[0]));
   if (!row) throw refusal('Belge bulunamadı.');
   return row;
 }
 
+/** Takes the price of a sending from the company's credit. Throws a refusal if too little is left. */
 function takeCredit(db: Db, price: number): void {
   const [credit] = db.table('efa_kontor') as [Row];
   const left = Number(credit.sayi) - price;
@@ -192,6 +200,7 @@ function takeCredit(db: Db, price: number): void {
   credit.sayi = left.toFixed(1);
 }
 
+/** Creates the method that makes a draft from an invoice or dispatch note. It refuses if there already is one. */
 const createDraft =
   (
     table: string,
@@ -212,6 +221,10 @@ const createDraft =
     return { msg: 'E-belge taslağı oluşturuldu.' };
   };
 
+/**
+ * Creates the method that sends a draft, or sends a document again that didn't arrive. It takes the price from the
+ * credit, and refuses what is on its way or has arrived.
+ */
 const sendEDocument =
   (table: string, sentKeyField: string, price: number) =>
   ({ params }: Row, { db }: CallContext) => {
@@ -232,6 +245,7 @@ const sendEDocument =
     return { msg: 'Belge entegratöre aktarıldı.' };
   };
 
+/** Creates the method that asks the integrator for a document's state. What was sent before has then arrived. */
 const updateState =
   (table: string) =>
   ({ params }: Row, { db }: CallContext) => {
@@ -240,6 +254,7 @@ const updateState =
     return {};
   };
 
+/** Creates the method that marks a document as archived. */
 const markArchived =
   (table: string, keysParameter: string) =>
   ({ params }: Row, { db }: CallContext) => {
@@ -247,6 +262,10 @@ const markArchived =
     return {};
   };
 
+/**
+ * Creates the method that deletes a draft, so that its invoice or dispatch note can get a new one. It refuses anything
+ * but drafts.
+ */
 const removeDraft =
   (table: string, documentTable: string, isWaitingField: string) =>
   ({ params }: Row, { db }: CallContext) => {
@@ -258,6 +277,7 @@ const removeDraft =
     return {};
   };
 
+/** Creates the method that accepts or rejects a received document. It refuses documents that were already answered. */
 const acceptOrReject =
   (table: string) =>
   ({ params }: Row, { db }: CallContext) => {
@@ -269,7 +289,10 @@ const acceptOrReject =
     return {};
   };
 
-/** Every firm has the mailbox that it was entered with, and one that it really reads. */
+/**
+ * Answers the mailboxes of the account with this tax number: two, of which only the second one is read. [] if there is
+ * no such account.
+ */
 const listMailboxes = ({ vergitcno }: Row, { db }: CallContext) => {
   const account = db
     .table('scf_carikart')
@@ -280,7 +303,10 @@ const listMailboxes = ({ vergitcno }: Row, { db }: CallContext) => {
   };
 };
 
-/** An electronic document as everybody may see it; what wasn't entered yet only has its head. */
+/**
+ * Creates the method that answers a document as a PDF. One that the company hasn't entered yet has only its day and
+ * amount.
+ */
 function createPdfOfDocument(table: string, numberField: string, kind: typeof kinds.FAT) {
   return ({ params }: Row, ctx: CallContext): Row => {
     const name = params?.[numberField];

@@ -1,4 +1,4 @@
-/** What the desk prints. */
+/** The hotel's reports. */
 import { companyOf } from '../companies.ts';
 import { decimal, type Report, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -20,7 +20,7 @@ const stayStatement: Report = {
   ],
   createContent(param, ctx) {
     const stay = requireRecord(ctx, keyOf(param.rezno), 'Lütfen rezervasyon seçiniz!');
-    // What the agency owes is not the guest's business.
+    // Without the agency's part, which the guest doesn't see.
     const rows = folioPostings(ctx.db, stay, 'E').sort((a, b) =>
       textOf(a, 'tarih').localeCompare(textOf(b, 'tarih')),
     );
@@ -57,15 +57,18 @@ const stayStatement: Report = {
 };
 
 const stayColumns = 'rezno odano misafiradsoyadlari acenteadi gelistarihi ayrilistarihi';
+/** Creates the report about the stays of one day. */
 const createStayReport = (
   title: string,
   isOnDay: (row: Row, day: string) => boolean,
   columns = stayColumns,
 ) => listReport(title, 'ote1000', columns, { isOnDay });
+/** Creates the report about all stays in one state. */
 const createStateReport = (title: string, state: string) =>
   listReport(title, 'ote1000', `${stayColumns} toplamodafiyatiyerel`, {
     isIncluded: row => row.durum === state,
   });
+/** Returns whether a guest sleeps in the hotel in the night after this day. */
 const isStaying = (row: Row, night: string) =>
   row.durum === 'K' && row.gelistarihi <= night && night < row.ayrilistarihi;
 

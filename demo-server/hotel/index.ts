@@ -1,4 +1,4 @@
-/** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
+/** A hotel of fifty rooms: its forms, lists and rules. Reservations and check-out stand in reservations.ts. */
 import { type Area, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { queryRows } from '../queryRows.ts';
@@ -12,15 +12,16 @@ import { allStays, currentStayIn, guestNames, seedHotel } from './seedHotel.ts';
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
 const isAgency = (row: Row) => 'odemesekli' in row && '_key_scf_carikart' in row && 'doviz1' in row;
 const isStay = (row: Row) => 'rezno' in row && Array.isArray(row.m_misafirler);
-/** What the rooms of a record, or their types, are called. */
+/** Creates the column that names the records whose keys a row has in `keys`: "STD, DLX". `name`: their field. */
 const joinLinkedNames = (keys: string, name: string) => (row: Row, db: Db) =>
   row[keys]?.map((key: unknown) => textOf(db.find(key), name)).join(', ');
+/** Creates a column that is taken from the stay that a row is or belongs to. Undefined for rows without a stay. */
 const fromStay = (getValue: (stay: Row, db: Db) => unknown) => (row: Row, db: Db) => {
   const stay = isStay(row) ? row : db.find(row._key_ote_rezervasyonkarti);
   return stay && isStay(stay) ? getValue(stay, db) : undefined;
 };
 
-/** What a guest's card says of the stay that began last. */
+/** Creates columns for guests, taken from the stay that a guest began last; "" if he has none. */
 const fromLastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
   Object.fromEntries(
     Object.entries(fields).map(([name, read]) => [
@@ -37,11 +38,12 @@ const fromLastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
     ]),
   );
 
-/** By type, or room by room. */
+/** Rows for certain rooms: every other one names them by type, the rest one by one. */
 const sampleRoomChoice = {
   odatipikeys: (i: number, db: Db) => (i % 2 ? [db.table('ote_oda_tipi')[1 + (i % 3)]!._key] : []),
   odakeys: (i: number, db: Db) => (i % 2 ? [] : [0, 1].map(next => db.table('ote_oda')[3 * i + next]!._key)),
 };
+/** Turns the keys of the chosen rooms and types into numbers. */
 const parseRoomKeys = (row: Row) => {
   for (const name of ['odatipikeys', 'odakeys']) row[name] = (row[name] ?? []).map(keyOf);
 };
@@ -106,7 +108,7 @@ export const area: Area = {
         'Folyo İşlemi': `*fisno# *tarih odemeturu turu _key_ote_poskarti *_key_ote_rezervasyonkarti
           _key_ote_rezervasyonkarti_misafir _key_ote_departman _key_sis_doviz dovizkuru kdvorani kdvtutari
           _key_sis_doviz_raporlama raporlamadovizkuru belgeno aciklama`,
-        // Of a cash sale only.
+        // Only for cash sales.
         Kasa: '*__private.kasa_key_scf_kasa __private.kasa_key_sis_sube',
       },
     ],
@@ -198,7 +200,7 @@ export const area: Area = {
   },
   afterStoring: {
     ...reservations.afterStoring,
-    /** What is paid at once comes into the box, and the guest owes as much as before: also after it was corrected. */
+    /** Stores the payment of a cash sale, or corrects the stored one if the posting was changed. */
     ote_folyoislem(row, ctx) {
       const { kasa_key_scf_kasa: box, borc, _key_ote_rezervasyonkarti, odemeturu, dovizkuru } = row;
       if (!keyOf(box)) return;

@@ -1,10 +1,11 @@
-/** How full the house is, day by day. */
+/** Charts of the hotel's occupancy and income, day by day. */
 import { type CallContext, type Db, decimal, type Method, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { allStays } from './seedHotel.ts';
 
 const BEDS_PER_ROOM = 2;
 
+/** Returns all days from the first to the last, both included, but 70 at most. */
 function daysBetween(from: string, to: string): string[] {
   const days: string[] = [];
   for (const day = new Date(`${from}T12:00:00Z`); days.length < 70; day.setUTCDate(day.getUTCDate() + 1)) {
@@ -15,6 +16,7 @@ function daysBetween(from: string, to: string): string[] {
   return days;
 }
 
+/** Returns whether a switch of the chart is on; `byDefault` counts if the request doesn't name the switch. */
 const isChosen = (filters: Row, key: string, byDefault = true) =>
   key in filters ? filters[key] === 'True' : byDefault;
 const sumOf = (rows: Row[], getValue: (row: Row) => number) =>
@@ -34,7 +36,7 @@ const stateFilters: [letter: string, key: string, usual?: false][] = [
   ['B', 'bekleme', false],
 ];
 
-/** Those that the chart's parameters leave. */
+/** Returns the stays that the chart's filters let through. */
 const filteredStays = (db: Db, filters: Row): Row[] =>
   allStays(db).filter(
     stay =>
@@ -45,12 +47,14 @@ const filteredStays = (db: Db, filters: Row): Row[] =>
       (!filters.pax || stay.kisisayisi === Number(filters.pax)),
   );
 
+/** Returns whether a stay counts on a day, by kind of chart: occupancy, arrivals, departures. */
 const chartKinds: Record<string, (stay: Row, day: string) => boolean> = {
   doluluk: (stay, day) => stay.gelistarihi <= day && day < stay.ayrilistarihi,
   girisler: (stay, day) => stay.gelistarihi === day,
   cikislar: (stay, day) => stay.ayrilistarihi === day,
 };
 
+/** Returns the chart's numbers for one day. */
 function countDay(day: string, all: Row[], filters: Row): Row {
   const there = all.filter(stay => chartKinds[filters.grafikturu ?? 'doluluk']!(stay, day));
   const living = there.filter(stay => ['K', 'A'].includes(stay.durum));
@@ -77,7 +81,7 @@ function countDay(day: string, all: Row[], filters: Row): Row {
 
 const months = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
 
-/** The forecasts have a bar for each week, named after its first day, or for each month. */
+/** Returns the chart's bars: one for each day, or for the forecasts one for each week ("3") or month ("4"). */
 function combineDays(grafik: unknown, days: Row[]): Row[] {
   if (grafik !== '3' && grafik !== '4') return days;
   const bars = new Map<string, Row>();
@@ -88,6 +92,7 @@ function combineDays(grafik: unknown, days: Row[]): Row[] {
   return [...bars.values()];
 }
 
+/** Answers the bars of an occupancy chart and its summary. */
 export const ote_grafik_getir: Method = (
   { grafik, baslangicTarihi, bitisTarihi, selectedFilters = {} },
   { db }: CallContext,

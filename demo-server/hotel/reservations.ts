@@ -1,4 +1,4 @@
-/** The front desk: what a reservation may become, what a stay costs, what a guest owes, and the way out. */
+/** Reservations and stays: which state may follow, what a guest owes, payments, and the check-out. */
 import { type Area, type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { nightPrices, nightsOf, numberOf, textOf } from './roomPrices.ts';
@@ -12,9 +12,10 @@ const stateNames: Record<string, string> = {
   B: 'bekleme',
   N: 'no show',
 };
-/** What each state may turn into. Nobody leaves but by the check-out. */
+/** The states that each state can change into. A stay ends (A) only by the check-out. */
 const nextStates: Record<string, string> = { R: 'KİNB', K: 'R', A: 'K', İ: 'R', B: 'Rİ', N: 'Rİ' };
 
+/** Throws a refusal if the stay has no room, or if somebody else lives there. */
 function requireFreeRoom(db: Db, stay: Row) {
   const room = db.find(stay._key_ote_oda);
   if (!room) throw refusal('Oda seçilmeden check-in yapılamaz.');
@@ -23,15 +24,20 @@ function requireFreeRoom(db: Db, stay: Row) {
     throw refusal(`${room.odano} numaralı odada ${other.rezno} numaralı konaklama var.`);
 }
 
-/** In lira: as it was typed or counted where that is known, as dollars are rounded to cents. */
+/**
+ * Returns a booking's debit or credit in lira. The stored amount in lira wins over the computed one, because dollars
+ * are rounded to cents.
+ */
 export const localAmount = (row: Row, side: string) =>
   numberOf(row[side]) && (numberOf(row.yereltutar) || numberOf(row[side]) * (numberOf(row.dovizkuru) || 1));
 
-/** What was posted to the folio of one kind, and what was paid at the desk. */
+/**
+ * Returns all that was charged to a stay and paid for it. `odemeturu`: "E" for the guest's part, "A" for the agency's.
+ */
 export const folioPostings = (db: Db, stay: Row, odemeturu: string): Row[] =>
   [
     ...db.table('ote_folyoislem'),
-    // Money that came into the box is the guest's credit. Slips carry their amount on both sides: the kind tells which counts.
+    // Payments are the guest's credit. A cash slip has its amount on both sides: its kind tells which one counts.
     ...db
       .table('scf_kasaislemleri')
       .filter(slip => slip.turu === 'OTAH' || slip.turu === 'OODM')
@@ -41,11 +47,11 @@ export const folioPostings = (db: Db, stay: Row, odemeturu: string): Row[] =>
       }),
   ].filter(row => row._key_ote_rezervasyonkarti === stay._key && row.odemeturu === odemeturu);
 
-/** What was closed is settled; what is posted later is owed again. */
+/** Returns the postings that weren't settled by closing the balance. */
 const unsettledPostings = (db: Db, stay: Row, odemeturu: string): Row[] =>
   folioPostings(db, stay, odemeturu).filter(row => !stay.kapatilan?.includes(row._key));
 
-/** The same by currency. */
+/** Returns what is owed in each currency. Lira is there even if nothing was posted. */
 function folioBalances(db: Db, stay: Row, odemeturu: string) {
   const rows = unsettledPostings(db, stay, odemeturu);
   const currencies = [...new Set(rows.map(row => keyOf(row._key_sis_doviz) || db.lira))];
@@ -64,19 +70,25 @@ function folioBalances(db: Db, stay: Row, odemeturu: string) {
     };
   });
 }
+/** Returns what is still owed, in lira. `kind`: "E" for the guest's part, "A" for the agency's. */
 export const owedAmount = (db: Db, stay: Row, kind: string) =>
   folioBalances(db, stay, kind).reduce((total, row) => total + numberOf(row.alt_yerelbakiye), 0);
 
+/** Returns the reservation or stay with this key. Throws a refusal if there is none. */
 function requireStay(db: Db, key: unknown): Row {
   const stay = db.find(key);
   if (!stay || !allStays(db).includes(stay)) throw refusal('Rezervasyon bulunamadı.');
   return stay;
 }
 
+/**
+ * Stores a guest's payment as a cash slip and returns it. Does nothing if the amount isn't above 0. Card payments go
+ * into no cash box.
+ */
 export function addPayment(ctx: CallContext, stay: Row, payment: Row) {
   if (!(numberOf(payment.yereltutar) > 0)) return undefined;
   const box = ctx.db.find(payment._key_scf_kasa);
-  // A card's money goes to the bank.
+  // Card payments go to the bank, not into a cash box.
   const isCard = ['K', 'G'].includes(ctx.db.find(payment._key_scf_odeme_plani)?.ilksatirodemetipi);
   return ctx.db.add('scf_kasaislemleri', {
     fisno: `OT${stay.rezno}${ctx.db.table('scf_kasaislemleri').length}`,
@@ -102,11 +114,12 @@ const discountFields = `balayiindirimiuygula grupindirimiuygula uzunkalisindirim
 
 const countFields = 'kisisayisi ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi ucretsizgun artigun';
 
-/** Sets of records are kept as a text: {12,7}. */
+/** Writes lists of keys in these fields as the server stores them: "{12,7}". */
 export function storeKeysAsText(row: Row, ...names: string[]) {
   for (const name of names) if (Array.isArray(row[name])) row[name] = `{${row[name].map(keyOf).join(',')}}`;
 }
 
+/** Forms, rules and methods of reservations, check-in, folios and check-out. */
 export const reservations = {
   forms: {
     ote1001: [
@@ -166,7 +179,7 @@ export const reservations = {
           guest.gelistarihi = row.gelistarihi;
           guest.ayrilistarihi = row.ayrilistarihi;
         }
-      // What only the card shows.
+      // These are only for the form.
       for (const name of ['tarihGuncelle', 'hesaplananToplam', 'hesaplananToplamDoviz']) delete row[name];
     },
   } satisfies Area['beforeStoring'],

@@ -1,10 +1,13 @@
-/** What a night costs, and for how many of them. */
+/** Computes what the nights of a reservation cost. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 
+/** Returns a field as text; "" if the row or the field isn't there. */
 export const textOf = (row: Row | undefined, field: string) => String(row?.[field] ?? '');
+/** Returns a value as a number, with its decimals; 0 if it isn't one. */
 export const numberOf = (value: unknown) => Number(value) || 0;
+/** Returns how many nights a reservation has. */
 export const nightsOf = (kart: Row) =>
   Math.round(
     (Date.parse(textOf(kart, 'ayrilistarihi').slice(0, 10)) -
@@ -13,7 +16,10 @@ export const nightsOf = (kart: Row) =>
   );
 const roomPrices: Record<string, number> = { STD: 3200, DLX: 4150, AILE: 5200, SUIT: 7600 };
 
-/** A price for each night: the contract's for the type of room, or the one that the desk has typed. */
+/**
+ * Returns the price of each night, in the reservation's currency: the one that the desk has typed, or with a contract
+ * that of the room's type.
+ */
 export function nightPrices(db: Db, kart: Row): string[] {
   const rate = Number(
     rateOf(db, keyOf(kart._key_sis_doviz) || db.lira, textOf(kart, 'gelistarihi') || undefined),

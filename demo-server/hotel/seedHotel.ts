@@ -1,19 +1,21 @@
-/** The hotel as it stands this morning: rooms, agencies, guests and their stays. */
+/** Invents the hotel's rooms, agencies, guests, stays and what happened in the rooms; also finds stays and guests. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { identityNumber, itemInTurn, personName } from '../inventedNames.ts';
 import { rateOf } from '../system/company.ts';
 import { addRowsFromText } from '../system/systemDefinitions.ts';
 import { nightPrices } from './roomPrices.ts';
 
+/** Returns all reservations and stays, past ones included. */
 export const allStays = (db: Db) => db.table('ote_rezervasyonkarti');
-/** Who lives in the room now. */
+/** Returns the stay of the guests who live in a room now. Undefined if the room is free. */
 export const currentStayIn = (db: Db, room: Row): Row | undefined =>
   allStays(db).find(stay => stay.durum === 'K' && stay._key_ote_oda === room._key);
 
+/** Returns the names of a stay's guests: "Ahu Ilgın, Mert Ilgın". */
 export const guestNames = (stay: Row | undefined): string =>
   (stay?.m_misafirler ?? []).map((guest: Row) => `${guest.adi} ${guest.soyadi}`).join(', ');
 
-/** What a guest shows in the restaurant to have it put on the room. */
+/** Stores the card with which a guest has the restaurant charge his room. */
 export const addGuestCard = (db: Db, stay: Row) =>
   db.add('ote_poskarti', {
     kartno: String(7000 + db.table('ote_poskarti').length),
@@ -124,6 +126,7 @@ function seedRooms(db: Db) {
     }
 }
 
+/** Returns an object with the same value in each of these fields. */
 const createFields = (names: string, value: unknown) =>
   Object.fromEntries(names.split(' ').map(name => [name, value]));
 
@@ -142,7 +145,7 @@ const emptyStayFields = {
   iptaltarihi: null,
 };
 
-/** [state, how many, arrival of the first] */
+/** Stays to invent: state, how many, and the day on which the first one arrives, counted from today. */
 const states: [string, number, number][] = [
   ['K', 22, -3],
   ['R', 14, 0],
@@ -161,7 +164,7 @@ function seedStays(db: Db) {
     for (let n = 0; n < count; n++, i++) {
       const nights = 2 + (i % 5);
       const came = first + (durum === 'K' ? i % 3 : durum === 'A' ? -(i % 4) : Math.floor(n / 4));
-      // Those who come take the rooms that nobody lives in.
+      // Reservations get the rooms between the occupied ones.
       const room = rooms[(durum === 'K' ? 2 * n : 2 * n + 1) % rooms.length];
       const people = [i, i + 31].slice(0, 1 + (i % 2)).map(one => {
         const adisoyadi = personName(one + 60);
@@ -240,7 +243,7 @@ function seedStays(db: Db) {
     }
 }
 
-/** What was done in the rooms, what broke, and what guests left behind. */
+/** Stores housekeeping, faults, charges, deposits, comments, notes and lost property. */
 function seedRoomRecords(db: Db) {
   const rooms = db.table('ote_oda');
   const _user = db.table('sis_kullanici')[0]!._key;
@@ -400,6 +403,7 @@ function seedRoomRecords(db: Db) {
   }
 }
 
+/** Stores the whole hotel. */
 export function seedHotel(db: Db) {
   seedDefinitions(db);
   seedAgencies(db);

@@ -1,4 +1,4 @@
-/** Label designs, and the sheets of labels that are printed on them. */
+/** Label designs, and printing a product's labels. */
 import { type Area, decimal, failure, type Row, refusal } from '../core.ts';
 import { unitName } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
@@ -38,7 +38,10 @@ export const area: Area = {
     etiketraporu     Etiket Raporu
   `,
   methods: {
-    /** Every barcode of a stock by its unit; a variant's belongs to the main one, a box holds some of each. */
+    /**
+     * Answers a product's barcodes by unit. Those of variants come with the main unit; a box names how many it has of
+     * each.
+     */
     scf_stokkart_birimleri_barkodlu_getir({ key, params = {} }, { db }) {
       const card = db.find(key);
       if (!card?.m_birimler) throw failure('Stok kartı bulunamadı.');

@@ -1,4 +1,4 @@
-/** Small lists that stand by themselves: cargo, foreign trade, depreciation, service requests. */
+/** Lists that users can only read: parcels, imports and exports, depreciation, bookings of services. */
 import { type Area, decimal, type Row } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { addRowsFromText } from '../system/systemDefinitions.ts';

@@ -1,4 +1,4 @@
-/** What was said with customers. */
+/** Meeting notes: what was said with customers. */
 import type { Area } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { listReport } from '../reports/standardReports.ts';
@@ -86,7 +86,7 @@ export const area: Area = {
     }
   },
   computedLists: {
-    // The last talk first.
+    // Newest first.
     gts_notlar_listele: (_, { db }) =>
       [...db.table('gts_notlar')].sort((a, b) =>
         `${b.tarih} ${b.saat}`.localeCompare(`${a.tarih} ${a.saat}`),

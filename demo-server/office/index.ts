@@ -1,4 +1,4 @@
-/** Files attached to records, and text messages to telephones. */
+/** Files that are attached to records, and text messages (SMS). */
 import { readFileSync } from 'node:fs';
 import { type Area, decimal, failure, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -20,7 +20,7 @@ const contract = (): ReportContent => ({
   totals: [],
 });
 
-/** A file of each kind that the app tells apart; the larger ones are only made when somebody opens them. */
+/** A file of each kind that the app shows differently. Their contents are only created when somebody opens them. */
 const samples: [name: string, type: string, kb: number, content: () => string][] = [
   ['Teslimat notu.txt', 'text/plain', 0.1, () => toBase64('Teslimat sabah 10:00 ile 12:00 arasında.')],
   ['Sözleşme.pdf', 'application/pdf', 21.4, () => createPdf(contract())],
@@ -33,7 +33,7 @@ const samples: [name: string, type: string, kb: number, content: () => string][]
   ],
 ];
 
-/** What the newest of these has a file with. */
+/** Tables whose newest record gets a file, with the kind under which the file is stored. */
 const tablesWithFiles = {
   scf_siparis: 'scf2200',
   scf_irsaliye: 'scf2210',
@@ -75,7 +75,7 @@ export const area: Area = {
   beforeStoring: {
     sis_dosya(row) {
       if (!row.dosyaadi || !row.data) throw refusal('Dosya seçilmedi.');
-      // The record that a new file belongs to comes under names of its own.
+      // A new file names its record in other fields than a stored one.
       const { m_key_kayit, m_kayittipi } = row;
       if (m_key_kayit) Object.assign(row, { _key_list: keyOf(m_key_kayit), kayittipi: m_kayittipi ?? '' });
       delete row.m_key_kayit;
@@ -87,7 +87,7 @@ export const area: Area = {
       const file = db.table('sis_dosya').find(row => row._key === keyOf(key));
       if (!file) throw failure('Dosya bulunamadı.');
       const made = file.data === 'sample' && samples.find(([name]) => name === file.dosyaadi);
-      // From then on it stays the same: a PDF that is made anew has another moment in it, and looked like a colleague's change.
+      // Stores the created file: a PDF made again has another time in it, which the app takes for a colleague's change.
       if (made) file.data = made[3]();
       return { result: file };
     },

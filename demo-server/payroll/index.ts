@@ -1,4 +1,4 @@
-/** What each employee is paid for in a month, and what the company has laid down for that. */
+/** Payroll: monthly timesheets of employees, pay items, and the company's settings for them. */
 import { methods as names } from '../../src/core/methods.ts';
 import { choiceTextOf } from '../columns.ts';
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
@@ -16,10 +16,11 @@ const WAGE_FIELDS = [
   'isebaslamatarihi',
   'istenayrilmatarihi',
 ];
-/** These stand on the employee's card, and the timesheet shows them. */
+/** Fields of the employee's card that the timesheet shows, too. */
 const EMPLOYEE_FIELDS = ['sigortagrubu', 'isebaslamatarihi', 'istenayrilmatarihi'];
 const FLAG_FIELDS = 'vergiden sigortadan damgadan icradahil';
 
+/** Returns the pages of a timesheet's form. Some fields belong to the employee's card. */
 function createTimesheetTemplate(ctx: CallContext): Row[] {
   const pages = createTemplate(ctx, [
     'per_personel_puantaj',
@@ -49,7 +50,7 @@ function createTimesheetTemplate(ctx: CallContext): Row[] {
   return pages;
 }
 
-/** What somebody gets or gives up every month, or in this one alone, as lines of the three kinds. */
+/** Returns what an employee gets or gives up in a month, always or only once: E extra pay, K deductions, Y aids. */
 function monthlyPayLines(person: Row, month: string, db: Db): Record<'E' | 'K' | 'Y', Row[]> {
   const once = db
     .table('per_ekodemekesinti')
@@ -80,7 +81,7 @@ function seedTimesheets(db: Db): void {
   for (const back of [4, 3, 2, 1, 0])
     for (const [i, person] of db.table('per_personel').entries()) {
       const duzenlemetarihi = lastDayOfMonth(db, back);
-      // This month's are still being entered.
+      // Only some employees have a timesheet for this month.
       if (person.durum !== 'A' || person.isebaslamatarihi > duzenlemetarihi || (!back && i % 4)) continue;
       const hours = (i + back) % 2 ? 0 : 4 + ((i * 7 + back) % 9);
       const { E, K, Y } = monthlyPayLines(person, duzenlemetarihi, db);
@@ -124,6 +125,7 @@ function seedTimesheets(db: Db): void {
     }
 }
 
+/** Returns timesheets with their employee, and whether he has one for a later month. */
 const timesheetRows = (rows: Row[], db: Db): Row[] =>
   rows.map(row => ({
     ...row,
@@ -136,7 +138,7 @@ const timesheetRows = (rows: Row[], db: Db): Row[] =>
       : 'YOK',
   }));
 
-/** Pay items say their letters in words. */
+/** Creates the function that returns the pay items of a table, with texts in place of their letters. */
 const listPayItems =
   (table: string) =>
   (_: Row, { db }: CallContext): Row[] =>
@@ -150,7 +152,7 @@ const listPayItems =
 const PAY_ITEM_COLUMNS = `*kodu *aciklama odemeturu birim tutar netbrut ${FLAG_FIELDS} primikramiye kidemihbarietkilesin ekkazanctipi yil
   _key_per_personel !sicilno`;
 const CODE_COLUMNS = '*kodu *aciklama durum';
-/** The server keeps an employee with these as well; their forms don't show him. */
+/** The server also stores an employee with these records; their forms don't show him. */
 const CODE_AND_EMPLOYEE_COLUMNS = `${CODE_COLUMNS} ~_key_per_personel ~sicilno`;
 
 export const area: Area = {
@@ -191,7 +193,7 @@ export const area: Area = {
       });
   },
   computedLists: {
-    // One call lists the timesheets, and those of one employee by his key.
+    // With an employee's key the method lists only his timesheets.
     per_personel_puantaj_listele: ({ key }, { db }) =>
       timesheetRows(db.table('per_personel_puantaj'), db)
         .filter(row => !key || String(row._key_per_personel) === String(key))
@@ -230,11 +232,11 @@ export const area: Area = {
         one !== old && one._key_per_personel === person._key && one.duzenlemetarihi === row.duzenlemetarihi;
       if (db.table('per_personel_puantaj').some(same))
         throw refusal(`${person.adisoyadi} için bu ayın puantajı zaten var.`);
-      // Whoever may not see wages doesn't send them.
+      // Users who may not see wages don't send them.
       for (const name of WAGE_FIELDS) row[name] ??= person[name];
       row._key_sis_departman ??= person._key_sis_departman;
       row.muhasebelesme ??= '-';
-      // Only says who sent it.
+      // Names the screen that has sent the timesheet.
       delete row.__from;
     },
   },

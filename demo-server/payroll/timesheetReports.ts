@@ -1,13 +1,17 @@
-/** The papers that a month's timesheets give. */
-import { payrollReports } from '@/core/methods.ts';
+/** Reports about all timesheets of a month: wages, taxes and insurance. */
+import { payrollReports } from '../../src/core/methods.ts';
 import { type Db, type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { MINIMUM_WAGE } from '../personnel/personnelDefinitions.ts';
 import { formatAmount, formatDay, parameterField } from '../reports/reportParts.ts';
 import { lastDayOfMonth, recentMonths } from './payrollMonths.ts';
 
-/** What is kept back from a wage, and what the company pays on top. */
+/**
+ * Shares of the wage for insurance and taxes. EMPLOYER is the company's own part, RETIRED the insurance of employees who
+ * draw a pension.
+ */
 const [INSURANCE, UNEMPLOYMENT, INCOME, STAMP, EMPLOYER, RETIRED] = [0.14, 0.01, 0.15, 0.00759, 0.205, 0.32];
 
+/** An employee's timesheet with what reports compute from it. `wage`: his gross wage. */
 interface PaidMonth {
   person: Row;
   row: Row;
@@ -15,17 +19,17 @@ interface PaidMonth {
   db: Db;
 }
 
-/** Columns add up as they are printed. */
+/** Returns an amount rounded to two decimals, so that printed columns add up. */
 const roundToCents = (value: number) => Math.round(value * 100) / 100;
 
-/** What is left for the income tax. */
+/** Returns the part of the wage that income tax is taken from. */
 const taxBase = ({ wage }: PaidMonth) => roundToCents(wage * (1 - INSURANCE - UNEMPLOYMENT));
 const netWage = (sheet: PaidMonth) => roundToCents(taxBase(sheet) * (1 - INCOME) - sheet.wage * STAMP);
 const countChildren = ({ person, db }: PaidMonth) =>
   db
     .table('per_personel_yakini')
     .filter(row => row._key_per_personel === person._key && row.yakinlikderecesi === '2').length;
-/** Half the minimum wage is free, and more for a family. */
+/** Returns the tax that is let off: on half the minimum wage, and on more for a spouse and each child. */
 const familyAllowance = (sheet: PaidMonth) =>
   roundToCents(
     Number(MINIMUM_WAGE) *
@@ -33,7 +37,7 @@ const familyAllowance = (sheet: PaidMonth) =>
       INCOME,
   );
 
-/** Title of a column and what stands there; numbers are added up. */
+/** Title, width, and the function that returns the cell. Numbers are added up below the column. */
 type Column = [title: string, width: number, of: (sheet: PaidMonth) => string | number];
 
 const grossWageColumn: Column = ['Brüt Ücret', 14, ({ wage }) => wage];
@@ -107,6 +111,7 @@ const reportLayouts: Record<
 const formatCell = (value: string | number) =>
   typeof value === 'number' ? formatAmount(value.toFixed(2)) : value;
 
+/** Creates a report about all timesheets of a month. It refuses if there are none. */
 const createTimesheetReport = (code: keyof typeof payrollReports, title: string): Report => ({
   title,
   parameterFields: ({ db }) => [
@@ -120,7 +125,7 @@ const createTimesheetReport = (code: keyof typeof payrollReports, title: string)
       .table('per_personel_puantaj')
       .filter(row => row.duzenlemetarihi === duzenlemetarihi)
       .map((row): PaidMonth => ({ row, person: db.find(row._key_per_personel)!, wage: Number(row.maas), db }))
-      // The premium is for those who draw a pension.
+      // This insurance is only for employees who draw a pension.
       .filter(({ person }) => code !== 'per_sosyal_guvenlik_destekleme' || person.sigortagrubu === '3');
     if (!sheets.length) throw refusal(`${title}: bu ayda böyle bir çalışan yok.`);
     const layout = reportLayouts[code];

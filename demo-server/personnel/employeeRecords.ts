@@ -1,8 +1,9 @@
-/** Family, comings and goings, court files and single payments of each employee. */
+/** Invents relatives, tracking records, court files and single payments of employees. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { identityNumber, itemInTurn } from '../inventedNames.ts';
 import { firstNameFor } from './employees.ts';
 
+/** Stores the relatives, tracking records, court files and single payments of these employees. */
 export function seedEmployeeRecords(db: Db, people: Row[]): void {
   const [extras, deductions, aids] = [
     'per_ekkazanc_kartlari',

@@ -1,4 +1,4 @@
-/** The company's employees: its users first, since they work here, too. */
+/** Invents the company's employees, and adds their names to lists. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { identityNumber, itemInTurn, personName } from '../inventedNames.ts';
 import { MINIMUM_WAGE } from './personnelDefinitions.ts';
@@ -16,12 +16,14 @@ const COUNT = 32;
 const MEN = 'Oğuz İlker Ümit Ömer Kerem Tuğrul Mert Yiğit Cihan'.split(' ');
 const WOMEN = 'Nilay Şule Çağla Işıl Güneş Şirin Iraz Özge Pınar Gökçe Ahu'.split(' ');
 const firstName = (name: string) => name.split(' ')[0];
+/** Returns an invented first name: a man's for "E", else a woman's. */
 export const firstNameFor = (cinsiyet: string, i: number): string =>
   itemInTurn(cinsiyet === 'E' ? MEN : WOMEN, i);
 
-/** So many years ago, on a day of his own. */
+/** Returns a day so many years ago, another one for each employee. */
 const dayYearsAgo = (db: Db, years: number, i: number) => db.day(-365 * years - 11 * i);
 
+/** Stores 32 employees and returns them. The first ones are the users of the app. */
 export function seedEmployees(db: Db): Row[] {
   const [branches, departments, reasons, jobs, groups, shifts, extras, aids] = [
     'sis_sube',
@@ -93,7 +95,7 @@ export function seedEmployees(db: Db): Row[] {
   });
 }
 
-/** What a list says of the employee that a record belongs to. */
+/** Returns the columns that lists have about a record's employee: number, name, department and branch. */
 export function employeeColumns(db: Db, row: Row): Row {
   const person = db.find(row._key_per_personel) ?? {};
   const branch = row._key_sis_sube || person._key_sis_sube || 0;

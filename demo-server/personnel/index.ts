@@ -1,5 +1,4 @@
-/** The company's people, and what is kept of each: leaves, relatives, payments, files. */
-
+/** Employees and their records: leaves, relatives, single payments, court files, severance. */
 import { choiceTextOf } from '../columns.ts';
 import { type Area, type CallContext, decimal, type Row, refusal } from '../core.ts';
 import { seedEmployeeRecords } from './employeeRecords.ts';
@@ -9,7 +8,10 @@ import { seedPersonnelDefinitions } from './personnelDefinitions.ts';
 import { personnelReports } from './personnelReports.ts';
 import { readOrComputeSeverance, seedSeverance } from './severance.ts';
 
-/** Rows with their employee and the words for their letters. */
+/**
+ * Creates the function that returns the rows of a table with their employee. `choiceColumns`: new columns, each with
+ * the column whose letter it puts into words.
+ */
 const listWithEmployee =
   (table: string, choiceColumns: Record<string, string>) =>
   (_: Row, { db }: CallContext): Row[] =>
@@ -21,6 +23,7 @@ const listWithEmployee =
       ),
     }));
 
+/** Copies the employee's number into his record. Throws a refusal if there is no such employee. */
 const copyEmployeeNumber = (row: Row, { db }: CallContext) => {
   const owner = db.find(row._key_per_personel);
   if (!owner) throw refusal('Personel bulunamadı.');

@@ -1,4 +1,4 @@
-/** Annual leave: what each year of work earns, what was taken of it, and what may still be. */
+/** Leaves: what each year of work earns, what was taken, and what is left. */
 import { addDays } from '../../src/core/days.ts';
 import { leaveDayFields } from '../../src/core/methods.ts';
 import { choiceTextOf } from '../columns.ts';
@@ -12,13 +12,15 @@ const yearOf = (day: string) => Number(day.slice(0, 4));
 const sumField = (rows: Row[], name: string) => rows.reduce((sum, row) => sum + Number(row[name] || 0), 0);
 const isAnnualLeave = (db: Db, leave: Row) => db.find(leave._key_per_izinkarti)?.izinturu === '1';
 
-/** What was refused is nobody's leave. */
+/** Returns an employee's leaves, approved or not, without those that were refused. */
 const unrefusedLeaves = (db: Db, person: unknown) =>
   db
     .table('per_izinler')
     .filter(row => keyOf(row._key_per_personel) === keyOf(person) && row.onaydurumu !== 'R');
 
-/** The oldest year is used up first. */
+/**
+ * Returns what an employee has earned in each year, has taken of it, and has left. The oldest year is used up first.
+ */
 function leaveEntitlements(db: Db, person: unknown): Row[] {
   let taken = sumField(
     unrefusedLeaves(db, person).filter(row => isAnnualLeave(db, row)),
@@ -38,12 +40,13 @@ function leaveEntitlements(db: Db, person: unknown): Row[] {
     });
 }
 
-/** Nobody is on leave twice at once. */
+/** Returns another leave of the same employee on the same days. Undefined if there is none. */
 const findOverlappingLeave = (db: Db, row: Row, old?: Row): Row | undefined =>
   unrefusedLeaves(db, row._key_per_personel).find(
     one => one !== old && one.baslangictarihi < row.bitistarihi && row.baslangictarihi < one.bitistarihi,
   );
 
+/** Stores earned and taken leaves of all employees. */
 export function seedLeaves(db: Db, people: Row[]): void {
   const year = yearOf(db.day());
   const [annual, unpaid, excused, ill] = db.table('per_izinkarti') as [Row, Row, Row, Row];
@@ -66,7 +69,7 @@ export function seedLeaves(db: Db, people: Row[]): void {
         _key_per_izinkarti: card._key,
         izinturu: card.izinturu,
         baslangictarihi: from,
-        // Weekends within a longer leave cost nothing.
+        // Weekends within a longer leave don't count as leave days.
         bitistarihi: addDays(from, days + 2 * Math.floor(days / 5)),
         izinligunsayisi: decimal(days),
         izindurumu: from < db.day() ? 'K' : 'P',
@@ -86,6 +89,10 @@ export function seedLeaves(db: Db, people: Row[]): void {
   }
 }
 
+/**
+ * Completes a leave before it is stored. Throws a refusal if it overlaps with another one, or if more annual leave is
+ * asked for than is left.
+ */
 export function checkLeave(row: Row, { db, user, today }: CallContext, old?: Row): void {
   if (row.bitistarihi < row.baslangictarihi) throw refusal('Bitiş tarihi başlangıçtan önce olamaz.');
   const taken = findOverlappingLeave(db, row, old);
@@ -109,6 +116,7 @@ export function checkLeave(row: Row, { db, user, today }: CallContext, old?: Row
   });
 }
 
+/** Returns the columns about a leave's approval and state. */
 const approvalColumns = (db: Db, row: Row): Row => ({
   onaytarihi: row.onaytarihi,
   onaydurumu: choiceTextOf('per_izinler', 'onaydurumu', row),
@@ -116,6 +124,7 @@ const approvalColumns = (db: Db, row: Row): Row => ({
   izindurumuack: choiceTextOf('per_izinler', 'izindurumu', row),
 });
 
+/** Lists of leaves, of what each employee has left, and of what he has earned in each year. */
 export const leaveLists: Record<string, (args: Row, ctx: CallContext) => Row[]> = {
   per_izinler_listele: (_, { db }) =>
     db

@@ -1,7 +1,8 @@
-/** What payroll defines once and every employee's records refer to. */
+/** Definitions that employees' records refer to: pay items, kinds of leave, reasons for leaving. */
 import { type Db, decimal } from '../core.ts';
 import { addRowsFromText } from '../system/systemDefinitions.ts';
 
+/** Tables of definitions: codes and names, in other columns than these if the third one names them. */
 const definitions: [table: string, text: string, columns?: string][] = [
   [
     'per_istenayrilmanedenleri',
@@ -20,7 +21,7 @@ const definitions: [table: string, text: string, columns?: string][] = [
   ],
 ];
 
-/** What is paid or kept back, and what is taken from it. */
+/** Default values of extra pay, deductions and aids. */
 const payItemDefaults = {
   odemeturu: 'N',
   birim: 'A',
@@ -34,6 +35,7 @@ const payItemDefaults = {
   ekkazanctipi: 'S',
 };
 
+/** Stores pay items, reasons for leaving, kinds of leave and the like. */
 export function seedPersonnelDefinitions(db: Db): void {
   const own = {
     _key_sis_sube: 0,
@@ -45,7 +47,7 @@ export function seedPersonnelDefinitions(db: Db): void {
     for (const [i, row] of addRowsFromText(db, table, columns, text, own).entries())
       if (/kazanc|kalemi/.test(table))
         Object.assign(row, payItemDefaults, { yil: db.day().slice(0, 4), tutar: decimal(750 + 600 * i) });
-  // Only annual leave counts against what somebody has earned.
+  // Only annual leave ("1") is limited by what an employee has earned.
   for (const [izinturu, kodu, aciklama] of [
     ['1', 'YIL', 'Yıllık İzin'],
     ['2', 'UCR', 'Ücretsiz İzin'],

@@ -1,6 +1,6 @@
-/** The papers about an employee, from his card. */
-import { addDays } from '@/core/days.ts';
-import { employeeReports as codes } from '@/core/methods.ts';
+/** Papers about one employee, such as contracts and certificates. */
+import { addDays } from '../../src/core/days.ts';
+import { employeeReports as codes } from '../../src/core/methods.ts';
 import { choiceTextOf } from '../columns.ts';
 import { type CallContext, type Report, type ReportContent, type Row, refusal } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -16,6 +16,9 @@ import { readOrComputeSeverance } from './severance.ts';
 
 type ReportLines = [text: string, value: string][];
 
+/**
+ * Creates a report about one employee: his name and number, then these lines. `key`: the column by which he is chosen.
+ */
 const createEmployeeReport = (
   title: string,
   lines: (person: Row, ctx: CallContext, param: Row) => ReportLines,
@@ -51,7 +54,10 @@ const leaveFields = [
   parameterField('gunaraligi', 'Gün', 'numeric', { precision: 0 }),
   parameterField('izindonustarihi', 'İzin Dönüş Tarihi', 'date'),
 ];
-/** It tells no more than the list of leaves does. */
+/**
+ * Creates the form with which an employee asks for leave. It doesn't print his identity number, because the list of
+ * leaves doesn't show it either.
+ */
 const createLeaveRequest = (title: string) =>
   createEmployeeReport(
     title,
@@ -73,7 +79,7 @@ const contractLines = (person: Row): ReportLines => [
 ];
 const leavingReason = (person: Row, { db }: CallContext): string =>
   String(db.find(person._key_per_istenayrilmanedenleri)?.aciklama ?? '');
-/** As it was stored for him, or else as it would come to now. */
+/** Returns an employee's severance pay: as stored for him, else as computed today. */
 const severanceLines = (person: Row, ctx: CallContext): ReportLines => {
   const stored = ctx.db.table('per_tazminat').findLast(row => row._key_per_personel === person._key);
   const now = stored ? {} : (readOrComputeSeverance({ key: person._key }, ctx).result as Row);
@@ -90,7 +96,7 @@ const severanceLines = (person: Row, ctx: CallContext): ReportLines => {
   ];
 };
 
-/** Only about somebody who has left. */
+/** Returns when and why an employee has left. Throws a refusal if he still works here. */
 function leavingLines(person: Row, ctx: CallContext): ReportLines {
   if (!person.istenayrilmatarihi) throw refusal(`${person.adisoyadi} çalışıyor: çıkış belgesi düzenlenemez.`);
   return [
@@ -108,6 +114,7 @@ function familyLines(person: Row, { db }: CallContext): ReportLines {
       `${row.adisoyadi}, ${row.tckimlikno}, ${formatDay(row.dogumtarihi)}`,
     ]);
 }
+/** Returns an employee's relatives. Throws a refusal if none is stored. */
 function requiredFamilyLines(person: Row, ctx: CallContext): ReportLines {
   const rows = familyLines(person, ctx);
   if (!rows.length) throw refusal(`${person.adisoyadi} için kayıtlı eş ya da çocuk yok.`);

@@ -1,5 +1,7 @@
-/** What was really made and used: recorded on the work orders, and booked when they are completed. */
-
+/**
+ * Realised quantities of work orders and production orders, and the material slips that are stored when they are
+ * completed.
+ */
 import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type CallContext, type Db, type Reply, type Row, refusal } from '../core.ts';
 import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
@@ -18,7 +20,7 @@ const stateNames: Record<string, string> = {
   '3': 'tamamlandı',
   '4': 'iptal edildi',
 };
-/** What each state may turn into. */
+/** The states that each state can change into. */
 const nextStates: Record<string, string> = { '1': '234', '2': '34', '3': '2', '4': '2' };
 const lineKindNames = [
   ['1', '+ Çıkan'],
@@ -27,9 +29,11 @@ const lineKindNames = [
   ['4', '+ Çıkan (Yan)'],
 ];
 
+/** Returns the work orders of a production order. */
 export const workOrdersOf = (db: Db, order: Row): Row[] =>
   db.table(WORK_ORDERS).filter(row => row._key_ure_uretim_emri === order._key);
 
+/** Returns the work order or production order with this key. Throws a refusal if there is none. */
 function requireOrder(db: Db, key: unknown): Row {
   const row = db.find(key);
   if (!row || !(db.table(WORK_ORDERS).includes(row) || db.table(PRODUCTION_ORDERS).includes(row)))
@@ -37,7 +41,7 @@ function requireOrder(db: Db, key: unknown): Row {
   return row;
 }
 
-/** The units of a line with their factors, then the chosen one. */
+/** Returns a product's units, each with its factor to the main one, and then the key of the chosen one. */
 const unitsWithFactors = (db: Db, card: Row | undefined, chosen: unknown): unknown[] => {
   const pairs = unitList(db, card, chosen);
   return pairs.map((pair, i) =>
@@ -45,6 +49,7 @@ const unitsWithFactors = (db: Db, card: Row | undefined, chosen: unknown): unkno
   );
 };
 
+/** Returns a work order's line as the app gets it: with its product, cost centre and units. */
 export function lineForReply(db: Db, work: Row, line: Row): Row {
   const card = db.find(line._key_scf_stokkart);
   const centre = db.find(line._key_muh_masrafmerkezi);
@@ -62,6 +67,7 @@ export function lineForReply(db: Db, work: Row, line: Row): Row {
   };
 }
 
+/** Answers an order with the planned and realised quantities of its lines. */
 function readCompletion({ params }: Row, { db }: CallContext): Reply {
   const order = requireOrder(db, params._key);
   const { m_kalemler, m_satislar, ...head } = order;
@@ -77,12 +83,15 @@ function readCompletion({ params }: Row, { db }: CallContext): Reply {
     work.m_kalemler.map((line: Row) => lineForReply(db, work, line)),
   );
   const __kalemler = lines.map(line => ({ ...line, kalemturu: [...lineKindNames, line.kalemturu] }));
-  // What a work order took has its numbers once that is completed.
+  // Serials and lots can only be entered for work orders that aren't completed yet.
   const __kalemlerIsEmri = lines.filter(line => db.find(line._key_ure_is_emri)!.durum !== '3');
   return { result: { ...head, isemrikodu: '', __kalemler, __kalemlerIsEmri } };
 }
 
-/** Realised quantities. Lines without a key are new; those that were deleted may be told again. */
+/**
+ * Stores what was really made and used. Lines without a key are added, those in `_delKalemler` are deleted. It refuses
+ * completed orders.
+ */
 function saveRealisedQuantities({ kart }: Row, { db }: CallContext): Reply {
   const order = requireOrder(db, kart._key);
   if (order.durum === '3') throw refusal('Tamamlanmış emir değiştirilemez.');
@@ -110,10 +119,14 @@ function saveRealisedQuantities({ kart }: Row, { db }: CallContext): Reply {
   return { msg: 'Gerçekleşen miktarlar kaydedildi.' };
 }
 
+/** Returns the refusal of serials or lots that don't add up to the line's quantity. The caller throws it. */
 const wrongSerialQuantity = (card: Row) =>
   refusal(`${card.aciklama}: seri-lot miktarı, gerçekleşen miktara eşit değil.`);
 
-/** One slip for what a work order moved in one way. */
+/**
+ * Stores one material slip for what a work order has moved in one way, and returns its key. Undefined if nothing was
+ * moved.
+ */
 function addMaterialSlip(
   work: Row,
   turu: string,
@@ -160,7 +173,7 @@ function addMaterialSlip(
   return saveOrDiscard({ tsifm_key: _key, islem_tipi: 'tsifm_save', params: {} }, ctx).key as bigint;
 }
 
-/** Everything that a completed order moves, or nothing of it. */
+/** Stores all material slips of the completed work orders. If one of them is refused, none is stored. */
 function addMaterialSlips(works: Row[], kart: Row, ctx: CallContext) {
   const serials: Row[] = (kart.__serilotlar ?? []).map((one: Row) => ({ ...one, miktar: big(one.miktar) }));
   const slips = ctx.db.table('scf_malzeme_fisi');
@@ -189,6 +202,10 @@ function addMaterialSlips(works: Row[], kart: Row, ctx: CallContext) {
   }
 }
 
+/**
+ * Changes the state of an order and its work orders. Completing stores their material slips, and reopening deletes
+ * those again.
+ */
 function changeState(table: string, { kart }: Row, ctx: CallContext): Reply {
   const { db } = ctx;
   const order = requireOrder(db, kart._key);
@@ -197,7 +214,7 @@ function changeState(table: string, { kart }: Row, ctx: CallContext): Reply {
   if (!nextStates[order.durum]?.includes(durum)) throw refusal('Emir bu duruma getirilemez.');
   const works = table === WORK_ORDERS ? [order] : workOrdersOf(db, order);
   const moving = works.filter(work => nextStates[work.durum]?.includes(durum));
-  // Nothing is left to book where each of its work orders was completed by itself.
+  // If all work orders were completed one by one, their slips are already stored.
   if (durum === '3' && moving.length) {
     const made = moving.some(work =>
       work.m_kalemler.some(
@@ -207,7 +224,7 @@ function changeState(table: string, { kart }: Row, ctx: CallContext): Reply {
     if (!made) throw refusal('Gerçekleşen mamül miktarı girilmemiş.');
     addMaterialSlips(moving, kart, ctx);
   }
-  // Back to work: what its completion had booked is taken back.
+  // Reopening deletes the slips that the completion had stored.
   if (order.durum === '3')
     for (const slip of [...db.table('scf_malzeme_fisi')])
       if (moving.some(work => work._key === slip._key_ure_is_emri)) db.remove('scf_malzeme_fisi', slip);

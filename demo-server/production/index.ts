@@ -1,4 +1,4 @@
-/** The shop floor: work orders, what operators record on them, and the papers about it. */
+/** Production: recipes, production orders with their work orders, and what operators record on them. */
 import type Big from 'big.js';
 import { type Area, type Db, type Row, refusal } from '../core.ts';
 import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
@@ -10,22 +10,24 @@ import { lineKinds, seedProduction } from './seedProduction.ts';
 
 const OPERATOR_MOVEMENTS = 'ure_is_emri_operator_hareket';
 const STATES = '1=Planlanıyor|2=Devam Ediyor|3=Tamamlandı|4=İptal Edildi';
+/** Returns the name of an order's state; "" if it is unknown. */
 const stateName = (durum: unknown) =>
   STATES.split('|')
     .find(one => one.startsWith(`${durum}=`))
     ?.slice(2) ?? '';
 
+/** Returns the line of a work order with the product that it makes. */
 const productLineOf = (work: Row): Row | undefined =>
   work.m_kalemler.find((line: Row) => line.kalemturu === lineKinds.product);
 
-/** The stock that a movement is about: its own, or what the work order makes. */
+/** Returns the product that an operator's movement is about: the one it names, or the one that the work order makes. */
 const movedProduct = (db: Db, move: Row): Row | undefined =>
   db.find(
     ['sarf', 'fire', 'yan'].map(way => move[`_key_scf_stokkart_${way}`]).find(keyOf) ||
       productLineOf(db.find(move._key_ure_is_emri) ?? { m_kalemler: [] })?._key_scf_stokkart,
   );
 
-/** The line of its work order that a movement counts on. */
+/** Returns the line of the work order that a movement's quantity is added to. Undefined if the order lacks it. */
 const workOrderLineOf = (db: Db, move: Row): Row | undefined =>
   db
     .find(move._key_ure_is_emri)
@@ -67,7 +69,7 @@ function workOrderRow(db: Db, work: Row): Row {
   };
 }
 
-/** Line kind that a kind of movement is recorded on. */
+/** Kind of line that each kind of movement is recorded on. */
 const lineKindByMovementKind: Record<string, string> = {
   '1': lineKinds.product,
   '2': lineKinds.scrap,
@@ -75,7 +77,7 @@ const lineKindByMovementKind: Record<string, string> = {
   '4': lineKinds.material,
 };
 
-/** Length and width are in use, the others are there. */
+/** Only length and width are shown; the other three exist and are hidden. */
 const dimensionColumns = [1, 2, 3, 4, 5]
   .flatMap(n => ['plan', 'gercek', 'kismi'].map(kind => `${n > 2 ? '~' : ''}ozelalan${n}_${kind}`))
   .join(' ');
@@ -211,7 +213,7 @@ export const area: Area = {
     durumack: [row => row.uretimemrikodu && stateName(row.durum)],
   },
   computedLists: {
-    /** Every material of every work order. */
+    /** Returns all lines of all work orders. */
     ure_uretim_emri_listele_ayrintili: (_, { db }) =>
       db.table('ure_is_emri').flatMap(({ m_kalemler, ...work }) =>
         m_kalemler.map((line: Row) => ({
@@ -344,7 +346,9 @@ export const area: Area = {
     }),
   },
   beforeStoring: {
-    /** What is recorded counts at once on the work order. */
+    /**
+     * Adds the recorded quantity to the work order's line. It refuses if the order isn't under way or has no such line.
+     */
     [OPERATOR_MOVEMENTS](move, { db }) {
       const work = db.find(move._key_ure_is_emri);
       if (!work?.isemrikodu) throw refusal('İş emri bulunamadı.');

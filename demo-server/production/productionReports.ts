@@ -1,10 +1,11 @@
-/** What the shop floor prints. */
+/** Production's reports: recipes, orders and operators' movements, with their materials. */
 import type { CallContext, Report, Row } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
 import { formatAmount, formatDay, recordField, requireRecord } from '../reports/reportParts.ts';
 import { workOrdersOf } from './completion.ts';
 
+/** Returns the cells of each line: code, name, quantity and unit of its product. */
 const materialCells = (rows: Row[], { db }: CallContext) =>
   rows.map(line => {
     const card = db.find(line._key_scf_stokkart);
@@ -17,7 +18,9 @@ const materialCells = (rows: Row[], { db }: CallContext) =>
     ];
   });
 
-/** A record with its materials; `name` is the parameter that names it. */
+/**
+ * Creates a report about one record with its materials. `code`: the field with its code, by which the user chooses it.
+ */
 const reportWithMaterials = (
   title: string,
   list: string,
@@ -46,7 +49,7 @@ const reportWithMaterials = (
   },
 });
 
-/** The materials of an order, each with the work that it is for. */
+/** Prints the materials of a production order, each with its work order. */
 const materialsByWorkOrder: Report = {
   ...reportWithMaterials('Üretim Emri - İş Emri Kalemli', 'ure3000', 'uretimemrikodu'),
   createContent(param, ctx) {
@@ -69,6 +72,7 @@ const materialsByWorkOrder: Report = {
   },
 };
 
+/** Returns the lines of all work orders of a production order. */
 const materialsOfOrder = (row: Row, { db }: CallContext): Row[] =>
   workOrdersOf(db, row).flatMap(work => work.m_kalemler);
 

@@ -1,17 +1,17 @@
-/** A workshop: who works there, on which machine, what is to be made of what. */
+/** Invents operators, stations, recipes and orders. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { unitOf } from '../documents/cards.ts';
 import { personName } from '../inventedNames.ts';
 
-/** Line kinds: what is made, what it takes, what is lost, what comes out besides. */
+/** Kinds of lines: what is made, what that takes, what is lost, and what else comes out. */
 export const lineKinds = { product: '1', material: '2', scrap: '3', besides: '4' } as const;
 
 const operators =
   '101 Torna|102 Montaj|103 Paketleme|104 Paketleme|105 Baskı|106 Montaj|107 Baskı|108 Kesim|109 Kesim';
 const stations = 'PK-01 Paketleme Hattı|PK-02 Koli Hattı|BS-01 Baskı Makinesi|KS-01 Kesim Tezgâhı';
 
-/** Kind, stock code and how much of it one product takes. */
+/** Kind of line, code of the product, and how much of it one piece takes. */
 type RecipePart = [kind: string, code: string, amount: number];
 const recipes: [code: string, name: string, product: string, parts: RecipePart[]][] = [
   [
@@ -48,7 +48,7 @@ const recipes: [code: string, name: string, product: string, parts: RecipePart[]
   ['RC-004', 'Baskılı Kutu', 'YMML-KUTU', [[lineKinds.material, 'KRT-010', 2]]],
 ];
 
-/** Recipe, how many, state, station, days from today; "<" waits for the work order before it. */
+/** Each work order has its recipe's place, quantity, state, station, and "<" if it waits for the one before. */
 const productionOrders: [
   order: string,
   name: string,
@@ -71,10 +71,11 @@ const productionOrders: [
   ['UE-006', 'Deneme baskısı', '4', [[3, 50, '4', 2]]],
 ];
 
+/** Returns the product with this code, which must exist. */
 const productWithCode = (db: Db, code: string): Row =>
   db.table('scf_stokkart').find(row => row.stokkartkodu === code)!;
 
-/** A line of a work order or recipe: quantities in its unit and in the main one. */
+/** Returns a line of a work order, with its quantities in the product's unit and in the main one. */
 function createWorkOrderLine(db: Db, kind: string, stock: Row, planned: number, done = 0): Row {
   const unit = unitOf(stock)!;
   const both = (amount: number) => [decimal(amount), toDecimal(big(amount).times(unitFactor(unit)))];
@@ -108,6 +109,7 @@ function createWorkOrderLine(db: Db, kind: string, stock: Row, planned: number, 
   };
 }
 
+/** Stores operators, stations, recipes, production orders and what was recorded on them. */
 export function seedProduction(db: Db) {
   const user = db.table('sis_kullanici')[0]!;
   const by = { _user: user._key, kullaniciadi: user.kullaniciadi };
@@ -133,11 +135,11 @@ export function seedProduction(db: Db) {
       ...by,
     }),
   );
-  // What the scale weighs along with the goods.
+  // The container's weight is subtracted on the scale.
   const container = productWithCode(db, 'OZL-POSET');
   container.dara = 'E';
   container.m_birimler[0].netagirlik = decimal(2);
-  // A box is as much board as it is long and wide, in metres.
+  // A box's quantity is its length times its width, in metres.
   productWithCode(db, 'YMML-KUTU').ozelalanf = 'A1 * A2';
 
   for (const [recetekodu, aciklama, product, parts] of recipes)

@@ -1,10 +1,10 @@
-/** What the company works on beside its daily trade, and what that has cost and brought in. */
+/** Projects: the slips, documents and tasks that belong to them, and their balance. */
 import { type Area, type Db, decimal, type Row, refusal } from '../core.ts';
 import { itemInTurn } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { formatAmount, formatDay, recordField, requireRecord, sumField } from '../reports/reportParts.ts';
 
-/** What can belong to a project: the table, and the number under which slips link to it. */
+/** Tables whose records can belong to a project, and the number under which a project slip links to them. */
 const linkableTables: [table: string, kind: number][] = [
   ['scf_teklif', 1],
   ['scf_siparis', 2],
@@ -53,7 +53,7 @@ function seed(db: Db): void {
     }),
   );
 
-  // What was there when the year began belongs to nobody.
+  // Opening balances belong to no project.
   const isOpening = (row: Row) => /Açılış|devri/.test(row.aciklama);
   for (const [table] of linkableTables)
     for (const [i, row] of (db.tables.get(table) ?? []).entries())
@@ -118,7 +118,7 @@ function seed(db: Db): void {
     });
 }
 
-/** A project's slips with what is left of them, the last one first. */
+/** Returns the slips of one project, or of all, newest first, each with the balance after it. */
 function listMovements(args: Row, { db }: { db: Db }): Row[] {
   const project = args.params?._key;
   let balance = 0;
@@ -244,7 +244,7 @@ export const area: Area = {
   joinedColumns: { proje_aciklama: ['_key_prj_proje.aciklama'] },
   computedLists: {
     prj_proje_hareket_listele: listMovements,
-    // The newest first.
+    // Newest first.
     prj_proje_fisi_listele: (_, { db }) =>
       [...db.table('prj_proje_fisi')].sort((a, b) => b.tarih.localeCompare(a.tarih)),
   },
@@ -254,7 +254,7 @@ export const area: Area = {
       if (!(Number(row.tutar) > 0)) throw refusal('Tutar sıfırdan büyük olmalıdır.');
     },
     prj_proje_dagitim(row) {
-      // The box for all of them is no branch.
+      // The choice "all" has no key.
       for (const name of ['_key_sis_sube_list', '_key_sis_depo_list'])
         row[name] = [row[name] ?? []].flat().map(keyOf).filter(Boolean);
       if (!row.m_kalemler?.length) throw refusal('Oran girilmelidir!');

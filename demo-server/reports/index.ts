@@ -1,4 +1,4 @@
-/** Reports as PDF and as text, the sets of parameters that users keep, and mail. */
+/** Methods that every report uses: its parameters, its PDF or printer text, the user's saved parameters, and mail. */
 import { companyOf } from '../companies.ts';
 import { type Area, type Row, refusal } from '../core.ts';
 import { createPdf, createPrinterText } from './reportOutput.ts';

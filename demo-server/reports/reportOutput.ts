@@ -1,14 +1,18 @@
-/** The two forms in which a report leaves the server: a PDF, and text for character printers. */
+/** Turns a report into a PDF, or into text for character printers. */
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import { encodeBytes, toBase64 } from '@/platform/codePages.ts';
+import { encodeBytes, toBase64 } from '../../src/platform/codePages.ts';
 import type { ReportContent } from '../core.ts';
 
 const LINES_PER_PAGE = 60;
+/** Cuts or pads a text to this width; 'right' aligns it to the right. */
 const padCell = (text: string, width: number, side?: 'right') =>
   side ? text.slice(0, width).padStart(width) : text.slice(0, width).padEnd(width);
 
-/** Code page 857; condensed print is switched on ahead of the pages, and each page ends with a form feed. */
+/**
+ * Returns a report for a character printer, as base64 of code page 857. It begins with the code for condensed print,
+ * and each page ends with a form feed.
+ */
 export function createPrinterText({ title, details, columns, rows, totals }: ReportContent): string {
   const line = (cells: string[]) =>
     columns.map(([, width, side], at) => padCell(cells[at]!, width, side)).join(' ');
@@ -38,6 +42,7 @@ export function createPrinterText({ title, details, columns, rows, totals }: Rep
 const requireModule = createRequire(join(process.cwd(), 'demo-server/'));
 const fontFile = (name: string) => requireModule.resolve(`dejavu-fonts-ttf/ttf/DejaVuSans${name}.ttf`);
 
+/** Returns a report as a PDF, in base64. */
 export function createPdf({ title, details, columns, rows, totals }: ReportContent): string {
   const PDFDocument = requireModule('pdfkit');
   const doc = new PDFDocument({ size: 'A4', margin: 40, info: { Title: title } });

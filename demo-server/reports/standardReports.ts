@@ -17,9 +17,13 @@ import {
 
 const isAmount = (value: unknown) => /^-?\d+\.\d{10}$/.test(String(value));
 
-/** Points and people are no money: they have no fractions, and nobody adds them up. */
+/** Kind of columns that are no amounts, such as points and people: printed without decimals, and not added up. */
 const COUNT_KIND = 'numeric:0';
 
+/**
+ * Returns a value as a report prints it: amounts with two decimals, days as "01.03.2026", and the text of a choice in
+ * place of its letter.
+ */
 function formatValue(value: unknown, kind: string): string {
   if (isAmount(value)) return kind === COUNT_KIND ? String(Number(value)) : formatAmount(value);
   const choice = kind.split('|').find(one => one.startsWith(`${value}=`));
@@ -27,7 +31,10 @@ function formatValue(value: unknown, kind: string): string {
   return /^\d{4}-\d\d-\d\d/.test(String(value)) ? formatDay(value) : String(value ?? '');
 }
 
-/** "rezno odano" as the list's columns, each with what stands in a row. */
+/**
+ * Returns the columns of a list that `names` lists ("rezno odano"), each with its title and a function that returns a
+ * row's cell.
+ */
 const describeColumns = (list: string, names: string) =>
   names.split(' ').map(name => {
     const { title, kind } = columnInfoOf(name, listTables[list]);
@@ -39,11 +46,13 @@ const describeColumns = (list: string, names: string) =>
     };
   });
 
+/** Returns all rows of a list, as its method answers them. */
 function fetchRows(list: string, ctx: CallContext, params: Row = {}): Row[] {
   const method = listTables[list]!.includes('_listele_') ? listTables[list] : `${listTables[list]}_listele`;
   return ctx.call(method!, { filters: '', params: { __tumdonemler: true, ...params } }).result as Row[];
 }
 
+/** Returns the record that the user has chosen. Throws a refusal if he has chosen none. */
 const requireChosenRecord = (param: Row, ctx: CallContext) =>
   requireRecord(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');
 

@@ -1,4 +1,4 @@
-/** Orders that couriers bring: some were taken here, others came from two delivery platforms. */
+/** Orders that couriers deliver. Some come from two delivery platforms. */
 import {
   type CallContext,
   type Db,
@@ -13,6 +13,7 @@ import { itemInTurn, personName } from '../inventedNames.ts';
 import { keyOf } from '../json.ts';
 import { addOrder, createDishLine, updateTotal } from './orderLines.ts';
 
+/** Returns the delivery platform that an order came from. Undefined if the restaurant took the order itself. */
 const platformOf = (order: Row) =>
   order.yemeksepetimi === 'E' ? 'yemeksepeti' : order.getiryemekmi === 'E' ? 'getiryemek' : undefined;
 
@@ -30,7 +31,7 @@ const STREETS = [
 ];
 const paymentMethods = ['Nakit', 'Kredi Kartı', 'Yemek Kartı'];
 
-/** Twelve bags wait, three are with the courier who works here, one with another, and two have been delivered. */
+/** Stores 18 deliveries: 12 wait for a courier, the others are under way, delivered or cancelled. */
 export function seedDeliveries(db: Db): void {
   const [me, other] = db.table('rst_garson') as [Row, Row];
   me.kurye = 't';
@@ -98,13 +99,14 @@ export function seedDeliveries(db: Db): void {
   });
 }
 
+/** Returns the delivery with this key. Throws a refusal if there is none. */
 const requireDelivery = (db: Db, key: unknown): Row => {
   const order = db.find(keyOf(key));
   if (order?.siparisturu !== 'P') throw refusal('Paket sipariş bulunamadı.');
   return order;
 };
 
-/** One order, or a list of one-key lists: all of them or none. */
+/** Gives one or several orders to a courier. If one of them already has one, it refuses and changes nothing. */
 export function assignCourier({ kayitlar, _key_rst_garson }: Row, { db }: CallContext): Reply {
   const keys = Array.isArray(kayitlar) ? kayitlar.map(([key]) => key) : [kayitlar._key];
   const courier = db.find(keyOf(_key_rst_garson));
@@ -119,11 +121,13 @@ export function assignCourier({ kayitlar, _key_rst_garson }: Row, { db }: CallCo
   return { msg: 'Kurye atandı.' };
 }
 
+/** Stores how far a delivery is. */
 export function changeCourierState({ _key, kuryedurum }: Row, { db }: CallContext): Reply {
   requireDelivery(db, _key).kuryedurum = kuryedurum;
   return { msg: 'Durum değiştirildi.' };
 }
 
+/** Cancels a delivery. It refuses those that are closed or cancelled. */
 export function cancelDelivery(params: Row, { db }: CallContext): Reply {
   const order = requireDelivery(db, params._key);
   if (order.durum === 'K' || order.durum === 'İ') throw refusal('Sipariş daha önce kapatılmış.');
@@ -131,13 +135,14 @@ export function cancelDelivery(params: Row, { db }: CallContext): Reply {
   return { msg: `${order.fisno} numaralı sipariş iptal edildi.` };
 }
 
-/** The platform lets in only whoever knows the branch's passwords. */
+/** Throws a failure if the platform's passwords in the request aren't those of the branch. */
 function checkGetirPasswords(db: Db, sent: Row): void {
   const account = db.table('rst_getiryemek_parametreleri')[0]!;
   for (const name of ['gy_appsecretkey', 'gy_restoransecretkey'])
     if (sent[name] !== account[name]) throw failure('GetirYemek girişi reddetti.');
 }
 
+/** Methods of the two delivery platforms, and of the print queue. */
 export const deliveryMethods: Record<string, Method> = {
   rst_yemeksepeti_durum_guncelle({ kart }, { db }) {
     const account = db.table('rst_yemeksepeti_parametreleri')[0]!;
@@ -155,7 +160,7 @@ export const deliveryMethods: Record<string, Method> = {
     else cancelDelivery(kart, ctx);
     return { msg: 'GetirYemek siparişi güncelledi.' };
   },
-  /** What was paid there already can't be cancelled here. */
+  /** Answers why an order can be cancelled. Orders that were paid on the platform can't be. */
   rst_getiryemek_iptalnedeni_listele({ params }, { db }) {
     checkGetirPasswords(db, params);
     const order = db.table('rst_siparis').find(one => one.getiryemeksiparisno === params.foodOrderId);

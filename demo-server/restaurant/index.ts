@@ -1,11 +1,11 @@
-/** A restaurant of three halls beside the hotel: its guests can have their dinner put on the room. */
+/** A restaurant of three halls beside the hotel. Hotel guests can have their dinner charged to their room. */
 import { type Area, type Db, decimal, type Row } from '../core.ts';
 import { seedDeliveries } from './deliveries.ts';
 import { addOrder, createDishLine, openOrders, toMoney, updateTotal } from './orderLines.ts';
 import { seedRestaurant } from './seedRestaurant.ts';
 import { linesForReply, orderMethods } from './tableOrders.ts';
 
-/** Three tables are taken when the evening begins. */
+/** Stores orders for three tables. */
 function seedOrders(db: Db) {
   const dish = (name: string) => db.table('scf_stokkart').find(card => card.aciklama === name)!;
   const [waiter] = db.table('rst_garson') as [Row];
@@ -40,7 +40,10 @@ function seedOrders(db: Db) {
   }
 }
 
-/** Money that came in over a till, as its cash box or the guest's account shows it. */
+/**
+ * Creates the function that returns the restaurant's payments as bookings. `reference`: their link to the cash box or
+ * account.
+ */
 const paymentBookings = (reference: string) => (db: Db) =>
   db
     .table('rst_tahsilat')
@@ -57,6 +60,7 @@ const paymentBookings = (reference: string) => (db: Db) =>
       dovizalacak: decimal(0),
     }));
 
+/** Returns these parameters of the restaurant with the value "E", yes. */
 const yesParameters = (names: string) =>
   Object.fromEntries(names.split(' ').map(name => [`rst.restoran.${name}`, 'E']));
 

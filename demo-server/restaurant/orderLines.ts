@@ -1,26 +1,33 @@
-/** Orders and their lines, as they are stored. */
+/** Orders and their lines as the tables store them: finding, adding, computing and closing them. */
 import { type CallContext, type Db, decimal, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 
+/** Returns an amount rounded to two decimals, as the server writes it. */
 export const toMoney = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
+/** Returns the sum of the lines' amounts. */
 export const sumAmounts = (lines: Row[]) => lines.reduce((total, line) => total + Number(line.tutari), 0);
+/** Numbers of the guests at a table, 1 to 10. */
 export const PERSONS = Array.from({ length: 10 }, (_, i) => i + 1);
 
-/** Lines that nobody has paid yet. */
+/** Returns the lines that nobody has paid yet. */
 export const unpaidLines = (order: Row): Row[] =>
   order.m_kalemler.filter((line: Row) => line.odemealindi === 'H');
+/** Returns what is still to be paid, by one guest or (0) by the whole table. */
 export const owedAmount = (order: Row, person = 0) =>
   sumAmounts(unpaidLines(order).filter(line => !person || Number(line.kisino) === person));
 
+/** Returns all open orders, those without a table included. */
 export const openOrders = (db: Db): Row[] => db.table('rst_siparis').filter(order => order.durum === 'A');
+/** Returns the open order of a table. Undefined if the table is free. */
 export const findOpenOrder = (db: Db, table: unknown): Row | undefined =>
   openOrders(db).find(order => order._key_rst_masa && order._key_rst_masa === keyOf(table));
-/** Only an open order can be changed. */
+/** Returns the order. Throws a refusal if it is undefined or no longer open. */
 export function requireOpenOrder(order: Row | undefined): Row {
   if (order?.durum !== 'A') throw refusal('Masada açık sipariş yok.');
   return order;
 }
 
+/** Returns a new line with a key. The caller puts it into an order. */
 export const createLine = (db: Db, values: Row): Row =>
   db.indexRow({
     _key: 0n,
@@ -45,7 +52,7 @@ export const createLine = (db: Db, values: Row): Row =>
     ...values,
   });
 
-/** A guest pays the tax, whether or not his price list has it in, and is given whole kuruş off. */
+/** Sets a line's amount from quantity, portion, price, VAT and discount, and returns the line. */
 export function computeAmount(one: Row): Row {
   const taxed = Number(one.birimfiyati) * (one.kdvdurumu === 'H' ? 1 + Number(one.kdv) / 100 : 1);
   const base = Number(toMoney(taxed * Number(one.miktar) * Number(one.porsiyon) * Number(one.dovizkuru)));
@@ -53,7 +60,7 @@ export function computeAmount(one: Row): Row {
   return one;
 }
 
-/** A dish on an order, with all its prices: another one can be chosen later. */
+/** Returns a new line for a dish, with all its prices, because another one can be chosen later. */
 export const createDishLine = (db: Db, card: Row, values: Row): Row =>
   computeAmount(
     createLine(db, {
@@ -71,6 +78,7 @@ export const createDishLine = (db: Db, card: Row, values: Row): Row =>
 
 const NUMBERS = ['miktar', 'birimfiyati', 'indirimorani', 'porsiyon', 'dovizkuru'];
 
+/** Returns new lines for the dishes that a request orders. Throws a refusal if there are none, or if one is unknown. */
 export function createOrderedLines({ db, user }: CallContext, kart: Row): Row[] {
   const lines: Row[] = kart.__siparisler ?? [];
   if (!lines.length) throw refusal('Siparişte ürün yok.');
@@ -87,6 +95,7 @@ export function createOrderedLines({ db, user }: CallContext, kart: Row): Row[] 
   });
 }
 
+/** Stores a new open order without lines and returns it. */
 export function addOrder(db: Db, values: Row): Row {
   const number = db.table('rst_siparis').length + 1;
   return db.add('rst_siparis', {
@@ -115,12 +124,12 @@ export function addOrder(db: Db, values: Row): Row {
   });
 }
 
-/** The whole order, paid or not. */
+/** Sets an order's total from its lines, paid or not. Advance payments don't lower it. */
 export function updateTotal(order: Row): void {
   order.tumsiparistutari = toMoney(sumAmounts(order.m_kalemler.filter((one: Row) => one.kalemturu !== 'O')));
 }
 
-/** An unpaid line and the order that it stands on. */
+/** Returns an unpaid line and its order. Throws a refusal if it isn't in these orders any more. */
 export function requireUnpaidLine(orders: Row[], key: unknown): { order: Row; own: Row } {
   for (const order of orders) {
     const own = unpaidLines(order).find(one => one._key === keyOf(key));
@@ -129,6 +138,7 @@ export function requireUnpaidLine(orders: Row[], key: unknown): { order: Row; ow
   throw refusal('Satır bulunamadı, masa bu arada değişmiş.');
 }
 
+/** Closes an order if no unpaid line is left. */
 export function closeIfPaid(order: Row): void {
   if (!unpaidLines(order).length) order.durum = 'K';
 }

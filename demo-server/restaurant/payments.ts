@@ -1,4 +1,4 @@
-/** What is paid, and where the money goes: into a cash box, on account, or on a guest's room. */
+/** Payments of orders: into a cash box, on a customer's account, or on a hotel guest's room. */
 import { type CallContext, type Method, type Reply, type Row, refusal, timeOf } from '../core.ts';
 import { keyOf } from '../json.ts';
 import {
@@ -12,7 +12,10 @@ import {
   updateTotal,
 } from './orderLines.ts';
 
-/** How money came in: a payment as the client names its kinds. */
+/**
+ * Stores the payments of an order, or of one guest, and marks his lines as paid; in advance it adds a line with the
+ * amount instead. Throws a refusal if the payments don't equal what is owed.
+ */
 function payOrder(order: Row, payment: Row, ctx: CallContext): void {
   const { db } = ctx;
   const person = Number(payment.secilikisi) || 0;
@@ -22,7 +25,7 @@ function payOrder(order: Row, payment: Row, ctx: CallContext): void {
   const paid = counted.reduce((all, one) => all + localAmount(one), 0);
   const inAdvance = payment.onodeme === true;
   const due = order._key_rst_odenmez ? 0 : owedAmount(order, person);
-  // A party pays ahead for what it orders later.
+  // An advance payment can be any amount above 0; all others must equal what is owed.
   if (inAdvance ? paid <= 0 : Math.abs(paid - due) > 0.005)
     throw refusal(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
   const card = db.find(payment._key_ote_poskarti);
@@ -86,6 +89,7 @@ function payOrder(order: Row, payment: Row, ctx: CallContext): void {
     Object.assign(order, { paketsiparisodemesialindi: 'E', ...(order.kuryedurum && { kuryedurum: 'T' }) });
 }
 
+/** Returns the reply after a payment. */
 const paidReply = (order: Row, msg: string): Reply => ({
   key: order._key,
   result: { _key: order._key },
@@ -115,7 +119,7 @@ export const paymentMethods: Record<string, Method> = {
     try {
       payOrder(order, { ...paying, secilikisi: 0, onodeme: false }, ctx);
     } catch (error) {
-      // Stored with its money or not at all.
+      // If the payment is refused, the order isn't stored either.
       db.remove('rst_siparis', order);
       throw error;
     }

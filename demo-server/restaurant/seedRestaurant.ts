@@ -1,4 +1,4 @@
-/** The restaurant as it opens tonight: halls, tables, waiters and the menu. */
+/** Invents the restaurant's halls, tables, waiters and menu. */
 import { companyOf } from '../companies.ts';
 import { type Db, decimal, type Row } from '../core.ts';
 import { itemInTurn, personName } from '../inventedNames.ts';
@@ -11,7 +11,7 @@ const halls: [kodu: string, salonadi: string, tables: number, values: Row][] = [
   ['TRS', 'Teras', 9, { uygulanacakfiyat: '2' }],
 ];
 
-/** Upper group; code and name of a heading; its dishes with their prices. A heading with a point belongs to another one. */
+/** Group, heading's code and name, and its dishes with their prices. "10.1" is a heading below "10". */
 const menu: [ustgrup: string, kodu: string, aciklama: string, dishes: string][] = [
   ['Mutfak', '10', 'Başlangıçlar', ''],
   ['Mutfak', '10.1', 'Çorbalar', 'Mercimek Çorbası 95, Ezogelin Çorbası 95, İşkembe Çorbası 140'],
@@ -29,6 +29,7 @@ const menu: [ustgrup: string, kodu: string, aciklama: string, dishes: string][] 
   ['Bar', '60', 'Soğuk İçecekler', 'Ayran 55, Şalgam 60, Kola 75, Maden Suyu 45, Su 25, Limonata 90'],
 ];
 
+/** Stores the menu's headings, dishes and notes. */
 function seedMenu(db: Db) {
   let i = 0;
   for (const [ustgrup, kodu, aciklama, dishes] of menu) {
@@ -58,6 +59,7 @@ function seedMenu(db: Db) {
   }
 }
 
+/** Stores halls, tables, waiters, settings, the menu and what is cheaper in the happy hour. */
 export function seedRestaurant(db: Db) {
   const _user = db.table('sis_kullanici')[0]!._key;
   const branch = db.table('sis_sube')[0]!;
@@ -114,7 +116,7 @@ export function seedRestaurant(db: Db) {
     tahsilattaindirim: 'E',
   });
   seedMenu(db);
-  // Price and currency are those of the price list, which doesn't always name one.
+  // Campaigns have the price list's price and currency, and don't always name the currency.
   const { inHappyHour } = companyOf(db);
   for (const dish of db.table('scf_stokkart').filter(card => inHappyHour.test(card.aciklama)))
     db.add('rst_kampanya', {

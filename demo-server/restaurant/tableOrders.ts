@@ -1,4 +1,4 @@
-/** Open tables: what was ordered, who pays, and what became of it. */
+/** Methods for tables and their orders: ordering, moving, discounts, bills and cancelling. */
 import {
   type CallContext,
   type Db,
@@ -30,6 +30,7 @@ import {
 } from './orderLines.ts';
 import { paymentMethods } from './payments.ts';
 
+/** Returns for each guest whether he has asked for his bill: "E", "H", or "" if he has nothing to pay. */
 function billColumns(order: Row): Row {
   const lines = unpaidLines(order);
   return Object.fromEntries(
@@ -45,7 +46,7 @@ const orderTotals = (order: Row) => ({
   onodemetutari: toMoney(sumAmounts(unpaidLines(order).filter(line => line.kalemturu === 'O'))),
 });
 
-/** An open order as its table shows it. */
+/** Returns an open order as the table board gets it, without its lines. */
 function orderForReply(db: Db, order: Row): Row {
   const account = db.find(order._key_scf_carikart);
   const stay = db.find(db.find(order._key_ote_poskarti)?._key_ote_rezervasyonkarti);
@@ -62,7 +63,7 @@ function orderForReply(db: Db, order: Row): Row {
   };
 }
 
-/** What people see of a line; an order keeps the rest. */
+/** Returns an order's unpaid lines as the app gets them. */
 export const linesForReply = (db: Db, order: Row): Row[] =>
   unpaidLines(order).map(line => ({
     ...line,
@@ -73,6 +74,7 @@ export const linesForReply = (db: Db, order: Row): Row[] =>
     dovizadi: db.find(line._key_sis_doviz)?.adi ?? 'TL',
   }));
 
+/** Adds lines to an order and answers that the kitchen has them. */
 function addLines(order: Row, lines: Row[], ctx: CallContext): Reply {
   order.m_kalemler.push(...lines);
   order.sonsiparissaati = timeOf(ctx.now());
@@ -80,6 +82,7 @@ function addLines(order: Row, lines: Row[], ctx: CallContext): Reply {
   return { key: order._key, result: { _key: order._key }, msg: 'Sipariş mutfağa iletildi.' };
 }
 
+/** Adds the cover charge to a table's order: for each guest, as a percentage of the dishes, or as one amount. */
 function addCoverCharge(params: Row, ctx: CallContext): Reply {
   const order = requireOpenOrder(findOpenOrder(ctx.db, params._key_rst_masa));
   const each = Number(params.kuvermiktari);
@@ -94,6 +97,7 @@ function addCoverCharge(params: Row, ctx: CallContext): Reply {
   return addLines(order, [computeAmount(createLine(ctx.db, values))], ctx);
 }
 
+/** Moves lines, or a part of their quantity, to another guest or table. It refuses those whose bill was asked for. */
 function moveLines(params: Row, ctx: CallContext): Reply {
   const { db } = ctx;
   const from = requireOpenOrder(db.find(params._key_rst_siparis));
@@ -124,6 +128,7 @@ function moveLines(params: Row, ctx: CallContext): Reply {
   return { msg: 'Satırlar taşındı.' };
 }
 
+/** Moves an order to another table; if that has an open order, the lines join it. */
 function moveTable(params: Row, { db }: CallContext): Reply {
   const from = requireOpenOrder(findOpenOrder(db, params._key_rst_masa_source));
   const table = db.find(params._key_rst_masa_dest);
@@ -140,6 +145,7 @@ function moveTable(params: Row, { db }: CallContext): Reply {
   return { msg: 'Masa taşındı.' };
 }
 
+/** Sets price and discount of the chosen lines. */
 function changePrices(params: Row, { db }: CallContext): Reply {
   for (const { _key } of params.secilenler) {
     const { order, own } = requireUnpaidLine(openOrders(db), _key);
@@ -152,6 +158,7 @@ function changePrices(params: Row, { db }: CallContext): Reply {
   return { msg: 'Fiyat güncellendi.' };
 }
 
+/** Stores an order's customer, hotel guest, note and number of guests. */
 function changeTableInfo(params: Row, { db }: CallContext): Reply {
   const order = requireOpenOrder(db.find(params._key));
   for (const name of ['_key_scf_carikart', '_key_ote_poskarti', '_key_rst_odenmez'])
@@ -160,6 +167,7 @@ function changeTableInfo(params: Row, { db }: CallContext): Reply {
   return { msg: 'Masa bilgisi kaydedildi.' };
 }
 
+/** Notes that a guest, or the whole table (0), wants the bill, or no longer does. */
 function requestOrCancelBill(params: Row, { db }: CallContext): Reply {
   const order = requireOpenOrder(db.find(params._key));
   const person = Number(params.kisino);
@@ -171,6 +179,7 @@ function requestOrCancelBill(params: Row, { db }: CallContext): Reply {
   return { msg: params.hesapal ? 'Hesap alındı.' : 'Hesap iptal edildi.' };
 }
 
+/** Returns the dishes under a heading of the menu. */
 const dishesUnder = ({ db }: CallContext, heading: Row): Row[] =>
   db
     .table('scf_stokkart')
@@ -186,6 +195,7 @@ const dishesUnder = ({ db }: CallContext, heading: Row): Row[] =>
       ),
     }));
 
+/** What `rst_menu_getir` does besides answering the menu, by the parameter that asks for it. */
 const commands: [name: string, run: (params: Row, ctx: CallContext) => Reply][] = [
   [
     'masalaritazele',
@@ -230,6 +240,7 @@ const commands: [name: string, run: (params: Row, ctx: CallContext) => Reply][] 
   ],
 ];
 
+/** All methods of the restaurant. */
 export const orderMethods: Record<string, Method> = {
   ...paymentMethods,
   ...deliveryMethods,
@@ -291,7 +302,7 @@ export const orderMethods: Record<string, Method> = {
       own.kalemturu === 'S' && !params._direksil ? Number(params.iptalmiktari) : Number(own.miktar);
     if (Math.abs(count) > Math.abs(Number(own.miktar)))
       throw refusal('İade miktarı sipariş miktarından fazla.');
-    // An advance that is taken back is money given back.
+    // Returning an advance payment deletes its payments.
     for (const key of own._odemeler ?? []) {
       const paid = db.find(key)!;
       if (paid.turu === 'P') order.nakitodenen = toMoney(Number(order.nakitodenen) - Number(paid.tutar));
@@ -312,7 +323,7 @@ export const orderMethods: Record<string, Method> = {
       one => 'SK'.includes(one.kalemturu) && Number(one.kisino) === Number(params.kisino),
     );
     if (!own.length) throw refusal('İndirim yapılacak satır yok.');
-    // One general discount for each bill: a new one takes the place of the last.
+    // A guest's bill has one general discount: a new one replaces it.
     order.m_kalemler = order.m_kalemler.filter(
       (one: Row) =>
         one.kalemturu !== 'İ' || one.odemealindi === 'E' || Number(one.kisino) !== Number(params.kisino),

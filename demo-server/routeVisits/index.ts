@@ -1,4 +1,4 @@
-/** Who visits whom on which day, and what was done there. */
+/** Visits to customers on the sales people's daily routes. */
 import { type Area, type Db, type Row, refusal } from '../core.ts';
 import { identityNumber, personName } from '../inventedNames.ts';
 
@@ -17,6 +17,7 @@ const visitKinds: Record<string, string> = {
   12: 'Teklif',
   13: 'Çek-Senet Bordrosu',
 };
+/** Kinds that belong to the day, not to a customer: its beginning and end. */
 const kindsWithoutCustomer = ['7', '11'];
 
 const districts: Record<string, string> = {
@@ -27,6 +28,7 @@ const districts: Record<string, string> = {
   35: 'Bornova|Buca|Karşıyaka|Konak',
 };
 
+/** Stores a vehicle, two routes and yesterday's visits. */
 function seed(db: Db) {
   const [demo, sales] = db.table('sis_kullanici') as [Row, Row];
   const vehicle = db.add('scf_sevkaraci', {
@@ -65,7 +67,7 @@ function seed(db: Db) {
     return route;
   };
 
-  // Yesterday's round; today's has not begun.
+  // Yesterday's visits. Today has none yet.
   const addVisits = (route: Row, user: Row, km: number) => {
     const addVisit = (islemturu: string, saat: string, more: Row = {}) =>
       db.add('dag_rota_ziyaret', {
@@ -132,7 +134,7 @@ export const area: Area = {
     },
   },
   computedLists: {
-    // The newest first, as documents are listed.
+    // Newest first, as documents are listed.
     dag_rota_ziyaret_listele: (_, { db }) => db.table('dag_rota_ziyaret').toReversed(),
   },
   methods: {

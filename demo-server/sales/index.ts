@@ -1,4 +1,4 @@
-/** Services with what was bought and sold of them, and the definitions that offers and documents choose from. */
+/** Services with what was bought and sold of them, and definitions for sales: campaigns, discounts, agreements. */
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
 import { kinds, subKindOf } from '../documents/kinds.ts';
@@ -7,7 +7,9 @@ import { keyOf } from '../json.ts';
 import { listReport, recordReport } from '../reports/standardReports.ts';
 import { addRowsFromText } from '../system/systemDefinitions.ts';
 
-/** Lines that carry a service. A dispatch note counts until it has been invoiced, and only where that is wanted. */
+/**
+ * Returns the lines with services in invoices and, if the request wants them, in dispatch notes that weren't invoiced.
+ */
 function serviceLines({ params }: Row, { db }: CallContext): Row[] {
   const wanted = params?.faturalanmamisirsaliyeleridahilet === 'True' ? [kinds.FAT, kinds.IRS] : [kinds.FAT];
   const invoiced = new Set(
@@ -51,6 +53,7 @@ function serviceLines({ params }: Row, { db }: CallContext): Row[] {
   );
 }
 
+/** Stores campaigns, agreements, price groups, discounts and costs. */
 function seedSalesDefinitions(db: Db) {
   const [first] = db.table('scf_kampanya') as [Row];
   Object.assign(first, { turu: 'Malzeme' });
@@ -107,6 +110,7 @@ function seedSalesDefinitions(db: Db) {
     db.add('scf_masraf', { masrafkodu, aciklama, durum: 'A' });
 }
 
+/** Creates a report about the movements of one service. */
 const createServiceReport = (title: string, columns: string) =>
   listReport(title, 'scf2810', columns, { chosenRecord: ['scf2800', 'hizmetkartkodu'] });
 const serviceStatement = createServiceReport('Hizmet Ekstresi', 'tarih fisno cariunvan miktar tutari');

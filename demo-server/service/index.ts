@@ -1,4 +1,4 @@
-/** The workshop: what customers bring or call for, what was done about it, and who signed for it. */
+/** Service forms about customers' devices: what is broken, what was done, which materials it took, who signed. */
 import { type Area, type CallContext, type Row, refusal } from '../core.ts';
 import { big, toDecimal } from '../documents/amounts.ts';
 import { keyOf } from '../json.ts';
@@ -10,12 +10,14 @@ import { seedService } from './seedService.ts';
 const FORM = 'shy_servisformu';
 const STATES = 'A=Açık|R=Rezervasyon|K=Kapalı|İ=İptal';
 const URGENCIES = '1=Normal|2=Acil|0=Düşük';
+/** Returns the text of a choice: "2" gives "Acil". "" if it is unknown. */
 const choiceText = (choices: string, key: unknown) =>
   choices
     .split('|')
     .find(one => one.startsWith(`${key}=`))
     ?.slice(String(key).length + 1) ?? '';
 
+/** Returns the names of the users with these keys: "12,7" gives "demo, satis". */
 const userNames = (text: unknown, { db }: Pick<CallContext, 'db'>) =>
   String(text ?? '')
     .split(',')
@@ -23,9 +25,10 @@ const userNames = (text: unknown, { db }: Pick<CallContext, 'db'>) =>
     .filter(Boolean)
     .join(', ');
 
-/** A lookup in users hands over more than one. */
+/** Lookups of several users and of one. */
 const severalUsers = { widgettype: 'mlookup', targetscreenid: 'sis3100', targetresultkey: 'kullaniciadi' };
 const oneUser = { widgettype: 'lookup', targetscreenid: 'sis3100', targetresultkey: 'gercekadi' };
+/** Fields of the form that differ from what their column gives. */
 const fieldChanges: Record<string, Row> = {
   takipcikullanicikeys: severalUsers,
   ilgilikullanicikeys: severalUsers,
@@ -173,7 +176,7 @@ export const area: Area = {
     ],
   },
   computedLists: {
-    // The newest first.
+    // Newest first.
     [`${FORM}_listele`]: (_, ctx) =>
       ctx.db
         .table(FORM)
@@ -201,7 +204,7 @@ export const area: Area = {
       if (!process) throw refusal('Süreç seçilmelidir.');
       if (process._key_shy_servisformu_tipi !== row._key_shy_servisformu_tipi)
         throw refusal('Süreç, formun tipine ait değil.');
-      // Whoever closes a form does it by its last process.
+      // The last step closes the form.
       if (process.kapanissureci === 't') row.durum = 'K';
       for (const name of ['takipcikullanicikeys', 'ilgilikullanicikeys'])
         if (Array.isArray(row[name])) row[name] = row[name].map(keyOf).join(',');

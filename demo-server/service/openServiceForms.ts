@@ -1,4 +1,4 @@
-/** Service forms while they are edited: each belongs to the login that opened it and is forgotten with it. */
+/** Service forms while they are edited. Each belongs to the login that opened it, and is lost when that ends. */
 import {
   type CallContext,
   type Db,
@@ -26,11 +26,15 @@ import { keyOf } from '../json.ts';
 import { branchesOf, rateOf } from '../system/company.ts';
 import { createServiceLine, sumAmounts } from './seedService.ts';
 
+/** A service form that is being edited. */
 interface OpenForm {
+  /** Key under which the app changes it; not that of the stored form. */
   key: bigint;
+  /** The stored form; undefined for a new one. */
   stored?: Row;
+  /** The form as edited so far. */
   doc: Row;
-  /** What lines in change were before. */
+  /** Lines that are being edited, each with what it was before. */
   linesBefore: Map<Row, Row>;
 }
 
@@ -38,21 +42,25 @@ const FORM = 'shy_servisformu';
 const LINES = 'm_malzemehizmet';
 const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
 
+/** Returns the caller's open forms by their keys. */
 function openFormsOf({ login }: CallContext): Map<bigint, OpenForm> {
   if (!login.state.has('shy')) login.state.set('shy', new Map());
   return login.state.get('shy');
 }
+/** Returns the open form that a request names. Throws a failure if it isn't open (any more). */
 function requireOpenForm(args: Row, ctx: CallContext): OpenForm {
   const open = openFormsOf(ctx).get(keyOf(args.shy_key));
   if (!open) throw failure('Servis formu oturumu bulunamadı. Formu yeniden açınız.');
   return open;
 }
+/** Returns the material line that a request names. Throws a refusal if there is none. */
 function requireLine({ doc }: OpenForm, { kalem_index }: Row): Row {
   const line = doc[LINES][Number(kalem_index)];
   if (!line) throw refusal('Kalem bulunamadı.');
   return line;
 }
 
+/** Returns an empty form with its default values. Stores nothing. */
 function createEmptyForm(ctx: CallContext): Row {
   const { db } = ctx;
   const [branch] = branchesOf(db, ctx.user);
@@ -75,6 +83,7 @@ function createEmptyForm(ctx: CallContext): Row {
 const serialsForReply = (line: Row, { db }: CallContext) =>
   (line.serikeys ?? []).map((key: unknown) => ({ _key: keyOf(key), numarasi: db.find(key)?.numarasi ?? '' }));
 
+/** Returns a material line as the app gets it, with its linked records. */
 const lineForReply = (line: Row, ctx: CallContext): Row => ({
   ...line,
   _key_kalemturu: linkedCard(ctx.db, line._key_kalemturu),
@@ -86,19 +95,21 @@ const lineForReply = (line: Row, ctx: CallContext): Row => ({
 const linesForReply = ({ doc }: OpenForm, ctx: CallContext) =>
   doc[LINES].map((line: Row) => lineForReply(line, ctx));
 
+/** Returns the users with these keys, as the app gets them. */
 const usersForReply = (text: unknown, { db }: CallContext) =>
   String(text ?? '')
     .split(',')
     .map(key => linkedRecord(db, key))
     .filter(Boolean);
 
-/** A line is known by what was bought. */
+/** Returns an invoice's line with the code and name of what was bought. 0 if there is no such line. */
 function invoiceLineForReply(db: Db, key: unknown): Row | 0 {
   const line = linkedRecord(db, key);
   const card = line && db.find(line._key_kalemturu);
   return line && { ...line, kartkodu: card ? cardCodeOf(card) : '', kartaciklama: card ? card.aciklama : '' };
 }
 
+/** Returns an open form as the app gets it, with its linked records and totals. */
 function formForReply(open: OpenForm, ctx: CallContext): Row {
   const { db } = ctx;
   const { doc } = open;
@@ -131,7 +142,10 @@ function formForReply(open: OpenForm, ctx: CallContext): Row {
   };
 }
 
-/** The customer's address and numbers come with him, and a question where he waits for us already. */
+/**
+ * Sets the customer with his address and phone numbers. Returns the question whether to go on if he already has an open
+ * form, until the request answers it; else [].
+ */
 function setAccount({ doc, stored }: OpenForm, key: bigint, params: Row, { db }: CallContext): Row[] {
   const asked = 'acikform.cari';
   const account = params?.[asked] === false ? undefined : db.find(key);
@@ -163,13 +177,17 @@ function setAccount({ doc, stored }: OpenForm, key: bigint, params: Row, { db }:
     : [];
 }
 
-/** What is known of a device's warranty: what its last form says, if that hasn't ended since. */
+/** Returns a device's warranty, as its last form has it and if it hasn't ended since. {} for a device without forms. */
 function warrantyOf(device: bigint, { db, today }: CallContext): Row {
   const last = db.table(FORM).findLast(row => device && row._key_scf_serilot === device);
   const isCovered = last?.garantikapsaminda === 't' && last.bitistarihi >= today();
   return last ? { garantikapsaminda: isCovered ? 't' : 'f', bitistarihi: last.bitistarihi } : {};
 }
 
+/**
+ * Adds a product or service and returns its line. If a line has it already, without serials and variants, its quantity
+ * grows.
+ */
 function addMaterial(open: OpenForm, card: Row, unit: unknown, amount: unknown, { db }: CallContext): Row {
   const { doc } = open;
   const there = doc[LINES].find(
@@ -189,7 +207,7 @@ function addMaterial(open: OpenForm, card: Row, unit: unknown, amount: unknown, 
   return line;
 }
 
-/** As many as its variants are together, at what they cost on average. */
+/** Sets a line's quantity to the sum of its variants, and its price to their average. Returns the line. */
 function setQuantityFromVariants(line: Row, { db }: CallContext): Row {
   const sum = (value: (row: Row) => ReturnType<typeof big>) =>
     line.m_varyantlar.reduce((all: ReturnType<typeof big>, row: Row) => all.plus(value(row)), big(0));
@@ -204,6 +222,7 @@ function setQuantityFromVariants(line: Row, { db }: CallContext): Row {
   );
 }
 
+/** Adds a line with these variants of a product. */
 function addMaterialWithVariants(
   { doc }: OpenForm,
   card: Row,
@@ -216,6 +235,7 @@ function addMaterialWithVariants(
   doc[LINES].push(setQuantityFromVariants(line, ctx));
 }
 
+/** Adds what was scanned. Returns undefined, or the reason why it couldn't be added. */
 function addScannedCode(open: OpenForm, kind: string, row: Row, ctx: CallContext): string | undefined {
   const { db } = ctx;
   const code = String(row.no ?? '').trim();
@@ -248,10 +268,11 @@ function addScannedCode(open: OpenForm, kind: string, row: Row, ctx: CallContext
   return undefined;
 }
 
+/** Stores an open form with its materials and closes it. Throws a refusal if it has no customer. */
 function saveForm(open: OpenForm, params: Row, ctx: CallContext) {
   const { stored, doc } = open;
   if (!keyOf(params._key_scf_carikart ?? doc._key_scf_carikart)) throw refusal('Cari hesap seçilmelidir.');
-  // The session has the material, whatever the client repeats of it.
+  // The materials were sent line by line. What the app repeats of them in the save is ignored.
   const { [LINES]: _, m_silinecek_malzemehizmet: __, ...values } = params;
   const kart: Row = { ...(stored ? { _key: stored._key } : { ...doc, [LINES]: [] }), ...values };
   if (!stored) for (const name of LISTS) kart[name] = values[name] ?? [];
@@ -263,6 +284,7 @@ function saveForm(open: OpenForm, params: Row, ctx: CallContext) {
   return { result: { _key: row._key }, msg: `${row.fisno} numaralı servis formu kaydedildi.` };
 }
 
+/** Methods that open, change, save and discard a service form. */
 export const openFormMethods: Record<string, Method> = {
   shy_getir(args, ctx) {
     const key = keyOf(args.shy_key);
@@ -294,7 +316,7 @@ export const openFormMethods: Record<string, Method> = {
     const questions = name === '_key_scf_carikart' ? setAccount(open, keyOf(deger), params, ctx) : [];
     if (name !== '_key_scf_carikart')
       open.doc[name] = name.startsWith('_key') || name === 'adres1' ? keyOf(deger) : deger;
-    // What was taken already leaves the same warehouse.
+    // Lines that are already there get the new warehouse, too.
     if (name === '_key_sis_depo_kullanilan')
       for (const line of open.doc[LINES]) line._key_sis_depo = open.doc[name];
     if (name === '_key_scf_serilot') Object.assign(open.doc, warrantyOf(open.doc[name], ctx));

@@ -1,4 +1,4 @@
-/** Boilers and air conditioners of the company's customers, and what became of them. */
+/** Invents types of service forms and forms about boilers and air conditioners. */
 import type Big from 'big.js';
 import { type Db, decimal, type Row } from '../core.ts';
 import { big, computeLine, toDecimal, unitFactor } from '../documents/amounts.ts';
@@ -8,7 +8,10 @@ import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 import { addRowsFromText } from '../system/systemDefinitions.ts';
 
-/** Name, marks (b: begins, i: what was done is asked, s: the customer signs, k: closes the form), note. */
+/**
+ * Steps of each type of form: name, marks (b: first step, i: asks what was done, s: the customer signs, k: closes the
+ * form), note.
+ */
 const processes: Record<string, [name: string, marks: string, note?: string][]> = {
   'ARZ Arıza': [
     ['Kayıt Alındı', 'b'],
@@ -34,6 +37,7 @@ const processes: Record<string, [name: string, marks: string, note?: string][]> 
   ],
 };
 
+/** Returns a new line with a product or service and its price. Stores nothing. */
 export function createServiceLine(db: Db, card: Row, unit: unknown, amount: string, depot: unknown): Row {
   const own = unitOf(card, unit)!;
   const currency = keyOf(own._key_sis_doviz1) || db.lira;
@@ -57,6 +61,7 @@ export function createServiceLine(db: Db, card: Row, unit: unknown, amount: stri
   return computeLine(line, 'miktar', unitFactor(own));
 }
 
+/** Stores types of forms, complaints, remedies and 14 forms about customers' devices. */
 export function seedService(db: Db) {
   const user = db.table('sis_kullanici')[0]!;
   const by = { _user: user._key };
@@ -185,7 +190,7 @@ export function seedService(db: Db) {
       0;
 }
 
-/** How much the lines of one kind come to. */
+/** Returns the sum of the lines of one kind: "MLZM" products, "HZMT" services. */
 export const sumAmounts = (lines: Row[], kind: string): string =>
   toDecimal(
     lines

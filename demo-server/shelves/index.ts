@@ -1,4 +1,4 @@
-/** Shelf places of the two warehouses that keep them, and the slips that fill and empty them. */
+/** Shelves of the two warehouses that have them, and the slips about what is put there. */
 import { shelfPrinting, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '../../src/core/methods.ts';
 import { type Area, type Db, decimal, type Row, refusal } from '../core.ts';
 import { parameters } from '../system/parameters.ts';
@@ -14,7 +14,7 @@ Object.assign(parameters, {
   'scf.rafyeri.belgekalemleri.siralamaturu2': 'asc',
 });
 
-/** Corridor, shelf and level are in the code; the lowest level is the one at hand. */
+/** Stores six shelves for each corridor and returns them. "A-01-02" is corridor A, shelf 1, level 2. */
 function addShelves(db: Db, warehouse: Row, corridors: string): Row[] {
   return [...corridors].flatMap(corridor =>
     Array.from({ length: 6 }, (_, n) => {
@@ -33,7 +33,10 @@ function addShelves(db: Db, warehouse: Row, corridors: string): Row[] {
   );
 }
 
-/** Everything began with one slip for each warehouse. */
+/**
+ * Stores the slip that put all products onto the shelves of a warehouse. `quantities`: how many lie on a product's two
+ * shelves.
+ */
 function fillShelves(db: Db, warehouse: Row, shelves: Row[], at: number, quantities: [number, number]) {
   const slip = db.add(SLIPS, {
     fisno: `RF00000${at}`,
@@ -113,7 +116,7 @@ export const area: Area = {
     surecack                 Süreç
   `,
   joinedColumns: {
-    // Invoices, orders and dispatch notes call their warehouse by another name.
+    // Documents have their warehouse in another field.
     _key_sis_depo: ['_key_sis_depo_source'],
     rafyerisevkedildi: [
       (row, db) =>

@@ -1,6 +1,8 @@
-/** What lies on which shelf, and what of a document still waits for one: both follow from the slips' operations. */
+/**
+ * What lies on the shelves, and what documents still need there. Both are computed from the movements on shelf slips.
+ */
 import type Big from 'big.js';
-import { methods as names, shelfSlipKinds, shelfSlipSources } from '@/core/methods.ts';
+import { methods as names, shelfSlipKinds, shelfSlipSources } from '../../src/core/methods.ts';
 import { type CallContext, type Db, failure, type Row } from '../core.ts';
 import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { openQuantity, transferredQuantities } from '../documents/bookings.ts';
@@ -11,23 +13,25 @@ import { keyOf } from '../json.ts';
 export const SLIPS = 'scf_rafyeri_fisi';
 export const MOVEMENTS = 'scf_rafyeri_fisi_kalemi';
 
-/** A refusal as the shelf calls word it. */
+/** Returns the error with which the shelf methods refuse a request. The caller throws it. */
 export const shelfRefusal = (text: string) => failure(text, 501);
 
 interface ShelfContent {
   shelf: Row;
   card: Row;
-  /** Of the serial or lot; "" for goods without. */
+  /** Number of the serial or lot; "" for products without. */
   number: string;
+  /** In the product's main unit. */
   quantity: Big;
 }
 
-/** In the main unit. */
+/** Returns a movement's quantity in the product's main unit. */
 export const quantityInMainUnit = (db: Db, step: Row): Big =>
   big(step.miktar).times(
     unitFactor(unitOf(db.find(step._key_scf_stokkart), step._key_scf_stokkart_birimleri)),
   );
 
+/** Returns what lies on all shelves, computed from the movements. */
 export function shelfContents(db: Db): ShelfContent[] {
   const found = new Map<string, ShelfContent>();
   const move = (place: unknown, card: Row, number: string, amount: Big) => {
@@ -55,6 +59,7 @@ interface ContentFilter {
   card?: unknown;
   number?: string;
 }
+/** Returns what lies on the shelves that fit the filter. What the filter doesn't name can be anything. */
 export const findShelfContents = (
   db: Db,
   { shelf, warehouse, card, number }: ContentFilter,
@@ -67,7 +72,7 @@ export const findShelfContents = (
       (!number || one.number === number),
   );
 
-/** One row for each stock on each place. */
+/** Returns a row for each product on each shelf, in the unit that the request names. */
 export function listShelfContents({ params }: Row, { db }: CallContext): Row[] {
   const of: Row = params || {};
   const rows = new Map<string, Row>();
@@ -91,7 +96,7 @@ export function listShelfContents({ params }: Row, { db }: CallContext): Row[] {
   return [...rows.values()].sort((a, b) => a.kod.localeCompare(b.kod));
 }
 
-/** The kinds of documents that a slip is worked against. */
+/** Kinds of documents that shelf slips are made for. */
 const sourceKinds = [kinds.IRS, kinds.FAT, kinds.SIP, kinds.MAL];
 
 export interface ShelfDocumentLine {
@@ -99,13 +104,16 @@ export interface ShelfDocumentLine {
   doc: Row;
   line: Row;
   card: Row;
-  /** Not yet on, or off, its shelf; in the main unit. */
+  /** Quantity that must still be put onto a shelf or taken from it, in the main unit. */
   remaining: Big;
 }
 
 const isTracked = (card: Row) => card.rafyeritakibi !== 'f';
 
-/** Of these documents; of all where none are named. */
+/**
+ * Returns the lines of these documents, or of all if `keys` is undefined, each with the quantity that must still be put
+ * onto a shelf or taken from it.
+ */
 export function documentLines(keys: unknown, { db }: Pick<CallContext, 'db'>): ShelfDocumentLine[] {
   const wanted = keys === undefined ? undefined : (Array.isArray(keys) ? keys : [keys]).map(keyOf);
   const entries = db.table(SLIPS).filter(one => one.surec === '1' && one.turu === shelfSlipKinds.entry);
@@ -114,25 +122,25 @@ export function documentLines(keys: unknown, { db }: Pick<CallContext, 'db'>): S
     entries.some(one => of.some((key: bigint) => one._key_scf_belgeler.includes(key)));
   const worked = new Map<bigint, Big>();
   for (const step of db.table(MOVEMENTS)) {
-    // What a closed slip took for an order has become a document, and counts there.
+    // Finished slips for orders were made into documents, which count instead.
     const slip = db.find(step._key_scf_rafyeri_fisi)!;
     if (slip.belgeturu === shelfSlipSources.SIP && slip.surec !== '1') continue;
-    // What moves to another warehouse leaves its shelf on one slip, and comes onto another one there.
+    // A transfer between warehouses has two slips. Once the receiving one is open, the sending one doesn't count.
     if (isArriving(slip)) continue;
     worked.set(step._key_kalem, (worked.get(step._key_kalem) ?? big(0)).plus(quantityInMainUnit(db, step)));
   }
   return sourceKinds.flatMap(kind => {
-    // An invoice for a difference in price names goods that stay where they are.
+    // Invoices for price differences move no products.
     const documents = db
       .table(kind.table)
       .filter(doc => (!wanted || wanted.includes(doc._key)) && !subKindOf(kind, doc.turu)?.priceDifference);
-    // Only orders are carried on bit by bit, and to add that up takes all documents.
+    // Only orders are transferred in parts. Computing that takes all documents, so it is done only if needed.
     const carried = kind.type === 'SIP' && documents.length ? transferredQuantities(db) : undefined;
     return documents.flatMap(doc =>
       doc.m_kalemler.flatMap((line: Row) => {
         const card = db.find(line[kind.cardField]);
         if (!card?.m_birimler || line.kalemturu === 'HZMT') return [];
-        // What a slip has made a document of has left its shelf by that.
+        // The shelf slip that this document was made from has already moved its products.
         if (keyOf(doc._key_scf_rafyeri_fisi)) return [{ kind, doc, line, card, remaining: big(0) }];
         const whole = carried ? openQuantity(line, kind, carried) : big(line.anamiktar);
         return [{ kind, doc, line, card, remaining: whole.minus(worked.get(line._key) ?? 0) }];
@@ -141,9 +149,14 @@ export function documentLines(keys: unknown, { db }: Pick<CallContext, 'db'>): S
   });
 }
 
+/**
+ * Returns whether a line still has something to put onto a shelf or take from it. False for products that aren't kept
+ * on shelves.
+ */
 export const hasRemainingQuantity = ({ card, remaining }: ShelfDocumentLine) =>
   isTracked(card) && remaining.gt(0);
 
+/** Returns a document's line as the shelf screens list it. */
 export function documentLineRow(
   { kind, doc, line, card, remaining }: ShelfDocumentLine,
   { db }: CallContext,
@@ -179,7 +192,9 @@ export function documentLineRow(
   };
 }
 
-/** Shelf places; with a condition on a stock, or on one number of it, only those that hold it. */
+/**
+ * Returns all shelves, or, if the request has a filter on a product, serial or lot, only those with something on them.
+ */
 function listShelves({ params }: Row, { db }: CallContext): Row[] {
   const rows = db.table('scf_rafyeri');
   if (!params?.__stokFiltreli && !params?.__seriLotFiltreli) return rows;

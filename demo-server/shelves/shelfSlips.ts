@@ -1,6 +1,6 @@
-/** Slips that put goods onto shelves, take them from there or move them: one operation for each code that was read. */
+/** Slips that put products onto shelves, take them away or move them. Each scanned code is a movement. */
 import type Big from 'big.js';
-import { methods as names, shelfSlipKinds, shelfSlipStates } from '@/core/methods.ts';
+import { methods as names, shelfSlipKinds, shelfSlipStates } from '../../src/core/methods.ts';
 import { type Area, type CallContext, failure, type Reply, type Row } from '../core.ts';
 import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { findCode, unitName, unitOf } from '../documents/cards.ts';
@@ -25,19 +25,26 @@ const KIND_NAMES: Row = {
   [shelfSlipKinds.transfer]: 'Raf Transfer Fişi',
 };
 
+/** Returns the slip with this key. Throws a failure if there is none. */
 const requireSlip = (key: unknown, { db }: CallContext): Row => {
   const slip = db.table(SLIPS).find(row => row._key === keyOf(key));
   if (!slip) throw failure('Raf yeri fişi bulunamadı.');
   return slip;
 };
+/** Returns the slip with this key. Throws if there is none or if it is finished. */
 const requireOpenSlip = (key: unknown, ctx: CallContext): Row => {
   const slip = requireSlip(key, ctx);
   if (slip.surec !== shelfSlipStates.open) throw shelfRefusal(`${slip.fisno} numaralı fiş tamamlanmış.`);
   return slip;
 };
 
+/** Returns a quantity as users read it: "2,5". */
 const formatQuantity = (amount: Big) => amount.toFixed().replace('.', ',');
 
+/**
+ * Stores a new slip. It refuses if the number is taken, the warehouse has no shelves, or one of the documents is on
+ * another open slip.
+ */
 function addSlip({ kart }: Row, ctx: CallContext): Reply {
   const { db } = ctx;
   const documents: bigint[] = (kart._key_scf_belgeler ?? []).map(keyOf);
@@ -66,7 +73,10 @@ function addSlip({ kart }: Row, ctx: CallContext): Reply {
   return { key: _key, result: { _key }, msg: `${kart.fisno} numaralı raf yeri fişi eklendi.` };
 }
 
-/** A line's number must be the one that was read, and lie where it is taken from. */
+/**
+ * Returns the number that was scanned for a product with serials or lots; "" for other products. Throws if it is
+ * unknown.
+ */
 function requireSerialOrLot(card: Row, kart: Row, { db }: CallContext): string {
   if (card.takip === '-') return '';
   const found = db
@@ -76,6 +86,10 @@ function requireSerialOrLot(card: Row, kart: Row, { db }: CallContext): string {
   return found.numarasi;
 }
 
+/**
+ * Stores what was put onto a shelf, taken from it or moved. It refuses more than lies there or the document still
+ * needs.
+ */
 function addMovement({ kart }: Row, ctx: CallContext): Reply {
   const { db } = ctx;
   const slip = requireOpenSlip(kart._key, ctx);
@@ -152,7 +166,7 @@ function addMovement({ kart }: Row, ctx: CallContext): Reply {
   return { key: step._key, msg: 'Kayıt eklendi.' };
 }
 
-/** A stock that was read without a document behind it. */
+/** Returns the reply to a scan without documents: one row with the product, or none if it is unknown. */
 function scannedProductReply(card: Row | undefined, left: Big, { db }: CallContext, more: Row = {}): Reply {
   if (!card) return { result: [] };
   const [unit] = card.m_birimler;
@@ -171,7 +185,10 @@ function scannedProductReply(card: Row | undefined, left: Big, { db }: CallConte
   };
 }
 
-/** Lines of the slip's documents for a card; why there is none is the server's to say. */
+/**
+ * Answers the lines with this product that still have something to do, in these documents. Throws a refusal if there
+ * are none; answers [] if the product is undefined.
+ */
 function linesForProduct(card: Row | undefined, keys: unknown, ctx: CallContext): Reply {
   if (!card) return { result: [] };
   const lines = documentLines(keys, ctx).filter(one => one.card === card);
@@ -181,12 +198,13 @@ function linesForProduct(card: Row | undefined, keys: unknown, ctx: CallContext)
   return { result: open.map(one => documentLineRow(one, ctx)) };
 }
 
+/** Returns the serial or lot with this number. Without `turu` it can be either. */
 const findSerialOrLot = (number: unknown, turu: unknown, { db }: CallContext) =>
   db
     .table('scf_serilot')
     .find(row => row.numarasi === String(number).trim() && (!turu || row.turu === String(turu)));
 
-/** One row for each document: whether something of it still waits for its shelf. */
+/** Returns for each document whether all of it has been put onto shelves or taken from them. */
 const documentStates = (lines: ShelfDocumentLine[]): Row[] =>
   [...Map.groupBy(lines, one => one.doc)].map(([doc, own]) => ({
     _key: doc._key,
@@ -194,12 +212,14 @@ const documentStates = (lines: ShelfDocumentLine[]): Row[] =>
     rafyerisevkedildi: own.some(hasRemainingQuantity) ? 'H' : 'E',
   }));
 
+/** Returns the movement. Throws if it is undefined or if its slip is finished. */
 function requireRemovableMovement(step: Row | undefined, ctx: CallContext): Row {
   if (!step) throw failure('Kayıt bulunamadı.');
   requireOpenSlip(step._key_scf_rafyeri_fisi, ctx);
   return step;
 }
 
+/** What `islem` can ask for, by its name. */
 const actions: Record<string, (args: Row, ctx: CallContext) => Reply> = {
   belgelerigetir({ belgeKeys }, ctx) {
     const [first] = documentLines(belgeKeys, ctx);
@@ -219,7 +239,7 @@ const actions: Record<string, (args: Row, ctx: CallContext) => Reply> = {
   barkodokutuldu({ barkod }, ctx) {
     const found = findCode(ctx.db, String(barkod));
     const { unit } = found ?? {};
-    // A box is a box.
+    // The reply has the unit of the scanned barcode: a box stays a box.
     return scannedProductReply(
       found?.card,
       big(1),

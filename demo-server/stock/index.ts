@@ -1,5 +1,4 @@
-/** Stock cards with units, prices, barcodes and variants; quantities come from the ledger. */
-
+/** Products with their units, prices, barcodes and variants. Quantities are computed from the ledger 'stok'. */
 import { methods as names } from '../../src/core/methods.ts';
 import { firstPhotoUrl } from '../accounts/index.ts';
 import { periodFilter } from '../balances.ts';
@@ -19,7 +18,10 @@ import { keyOf } from '../json.ts';
 import { addProduct, seedProducts } from './seedProducts.ts';
 import { stockReports } from './stockReports.ts';
 
-/** The warehouses a request speaks of; undefined is all of them. */
+/**
+ * Returns the keys of the warehouses that a request names, by group, list or branch. Undefined if it names none: then
+ * all count.
+ */
 function chosenWarehouses({ params }: Row, { db }: CallContext): Set<bigint> | undefined {
   const group = db.find(params?._key_sis_depo_filtre ?? params?._key_sis_depofiltre);
   const list = group
@@ -32,8 +34,10 @@ function chosenWarehouses({ params }: Row, { db }: CallContext): Set<bigint> | u
   return keys.length || group ? new Set(keys) : undefined;
 }
 
+/** Returns how much a booking adds to the stock level; below 0 it takes away. */
 const quantityOf = (row: Row) => Number(row.giren) - Number(row.cikan);
 
+/** Returns the stock level in the request's warehouses, by what `by` returns for a booking. */
 function sumQuantities(args: Row, ctx: CallContext, by: (row: Row) => string | bigint): Map<unknown, number> {
   const places = chosenWarehouses(args, ctx);
   const sums = new Map<unknown, number>();
@@ -45,6 +49,7 @@ function sumQuantities(args: Row, ctx: CallContext, by: (row: Row) => string | b
 
 const unitPairs = (card: Row, db: Db) => card.m_birimler.map((unit: Row) => [unit._key, unitName(db, unit)]);
 
+/** Returns all products, or only the one with the scanned code, with their stock level. */
 function listProducts(args: Row, ctx: CallContext): Row[] {
   const sums = sumQuantities(args, ctx, row => row._key_scf_stokkart);
   const scanned = args.params?.barkodWhere && findScannedCode(ctx.db, String(args.params.barkodWhere), false);
@@ -63,7 +68,7 @@ function listProducts(args: Row, ctx: CallContext): Row[] {
   });
 }
 
-/** The main unit's columns stand in the card's row. */
+/** Columns of a product's main unit that lists show with the product. */
 const unitColumns: Record<string, ColumnSource[]> = {
   birimadi: ['m_birimler.0._key_sis_stok_birim_listesi.birimadi'],
   anabirimadi: ['m_birimler.0._key_sis_stok_birim_listesi.birimadi'],
@@ -80,7 +85,10 @@ const unitColumns: Record<string, ColumnSource[]> = {
   ),
 };
 
-/** A printed code; with a definition of the company's own the number of a serial or lot, "PEY-3 4" for four of it. */
+/**
+ * Returns the product with this barcode, and the variant if it is a variant's. `isSquare`: the code holds a serial or
+ * lot and perhaps a quantity, such as "PEY-3 4". Undefined if it is unknown.
+ */
 function findScannedCode(db: Db, code: string, isSquare: boolean): Row | undefined {
   if (isSquare) {
     const [numarasi, miktar = 1] = code.split(' ');
@@ -101,13 +109,14 @@ function findScannedCode(db: Db, code: string, isSquare: boolean): Row | undefin
   return findCode(db, code);
 }
 
+/** Returns the product that a request names. Throws a failure if there is none. */
 const requireProduct = ({ key, params }: Row, ctx: CallContext): Row => {
   const card = ctx.db.find(key ?? params?._key);
   if (!card) throw failure('Stok kartı bulunamadı.');
   return card;
 };
 
-/** Serials and lots with the account and warehouse of their last movement. */
+/** Creates the function that returns all serials ("S") or lots ("L"), with their quantity and where they are now. */
 const listSerialsOrLots = (turu: string) => (args: Row, ctx: CallContext) => {
   const places = chosenWarehouses(
     { params: { depolar: keyOf(args.params?.miktarDepoKey) || undefined } },
@@ -120,7 +129,8 @@ const listSerialsOrLots = (turu: string) => (args: Row, ctx: CallContext) => {
     .map(row => {
       const moves = all.filter(move => move.numarasi === row.numarasi);
       const counted = moves.filter(move => !places || places.has(move._key_sis_depo));
-      // The ledger goes by kinds of documents, not by time: what was bought and then moved ends with its purchase.
+      // The ledger is sorted by kinds of documents, not by time. So the last warehouse is the last one that still has
+      // some.
       const held = (at: bigint) =>
         moves.reduce((sum, move) => (move._key_sis_depo === at ? sum + quantityOf(move) : sum), 0);
       const last = moves.findLast(move => held(move._key_sis_depo) > 0) ?? moves.at(-1);
@@ -183,7 +193,7 @@ export const area: Area = {
         fiili_stok: decimal(sums.get(`${keyOf(args.params?._key)} ${_key}`) ?? 0),
       }));
     },
-    /** The last movement first, each with what was there after it. */
+    /** Returns a product's movements, or all, newest first, each with the stock level after it. */
     scf_stokkart_hareket_listele(args, ctx) {
       const wanted = keyOf(args.params?._key);
       const places = chosenWarehouses(args, ctx);
@@ -300,7 +310,7 @@ export const area: Area = {
     scf_stokkart(row, { db }, old) {
       if (!row.stokkartkodu) throw refusal('Stok kart kodu boş olamaz.');
       if (!row.aciklama) throw refusal('Açıklama boş olamaz.');
-      // A lookup without a record arrives as 0, but this one keeps a code.
+      // An empty lookup arrives as 0, but this field holds a code.
       row.kdvtevkifatkodu ||= '';
       if (!row.m_birimler?.length) throw refusal('Stok kartının ana birimi yok.');
       if (db.table('scf_stokkart').some(other => other !== old && other.stokkartkodu === row.stokkartkodu))
@@ -431,7 +441,7 @@ export const area: Area = {
   `,
 };
 
-/** A shop's size for speed tests. */
+/** Stores invented products until there are this many, for tests of speed. */
 export function addManyProducts(db: CallContext['db'], count: number) {
   const rows = db.table('scf_stokkart');
   for (let i = rows.length; i < count; i++)

@@ -1,9 +1,10 @@
+/** Invents products, services, brands and a campaign. */
 import { companyOf } from '../companies.ts';
 import { type Db, decimal, type Row } from '../core.ts';
 import { barcode, itemInTurn } from '../inventedNames.ts';
 import { addRowsFromText } from '../system/systemDefinitions.ts';
 
-/** Group code: price of the first, VAT, then "name: variety, variety". */
+/** Group's code, VAT, and lines with the first variety's price, the name and the varieties. */
 const goods: [string, number, string][] = [
   [
     'KRT',
@@ -46,6 +47,7 @@ const goods: [string, number, string][] = [
   ],
 ];
 
+/** Returns a unit with its ten prices: 1 retail, 2 wholesale, 10 what the company pays itself. */
 function createUnit(db: Db, name: string, prices: number[], currency: bigint, values: Row): Row {
   const { pricesIncludeVat } = companyOf(db);
   const price = (n: number) => prices[n] ?? prices[0];
@@ -66,6 +68,7 @@ function createUnit(db: Db, name: string, prices: number[], currency: bigint, va
   };
 }
 
+/** Stores a product and returns it. `i` makes its barcode; every fourth one also comes in boxes of 12. */
 export function addProduct(
   db: Db,
   i: number,
@@ -120,6 +123,10 @@ export function addProduct(
   });
 }
 
+/**
+ * Stores brands, groups, products, serials, lots, services and a campaign. Products whose code begins with "OZL" differ
+ * in one thing each that the app has a rule for.
+ */
 export function seedProducts(db: Db) {
   const by = { _user: db.table('sis_kullanici')[0]!._key };
   addRowsFromText(
@@ -173,7 +180,7 @@ export function seedProducts(db: Db) {
       }
     }
 
-  // One of each kind that a rule tells apart.
+  // Each of these differs in one thing that the app has a rule for.
   const add = (code: string, aciklama: string, price: number, values: Row = {}, currency?: bigint) =>
     addProduct(db, ++i, { stokkartkodu: code, aciklama, ...values }, price, 20, currency);
   const reader = add('OZL-SERI', 'Barkod Okuyucu', 1850, { takip: 'S' }, db.table('sis_doviz')[1]!._key);
@@ -181,7 +188,7 @@ export function seedProducts(db: Db) {
   const cheese = add('OZL-LOT', 'Beyaz Peynir', 240, { takip: 'L' });
   add('OZL-PASIF', 'Daktilo Şeridi', 75, { durum: 'P' });
   const bag = add('OZL-POSET', 'Taşıma Poşeti', 0.5);
-  // Goods without a printed code have a short one on a card at the till.
+  // A product without a printed barcode has a short code, which is on a card at the till.
   bag.m_birimler[0].m_barkodlar.push({ ...bag.m_birimler[0].m_barkodlar[0], barkod: '10042' });
   const gift = add('OZL-EK', 'Hediye Sepeti', 520);
   gift.m_ekmalzemeler = [{ _key_scf_stokkart: bag._key, miktar: decimal(1) }];
@@ -240,7 +247,7 @@ export function seedProducts(db: Db) {
       })),
     ),
   });
-  // Some dairies number their lots by the day, which looks like a quantity.
+  // Some lot numbers look like a quantity.
   const numbers: [Row, string][] = [
     ...[1001, 1002, 1003].map((n): [Row, string] => [reader, `BO2026${n}`]),
     ...['PEY-3', 'PEY-4', '240115', '240116', '240117'].map((no): [Row, string] => [cheese, no]),
@@ -289,7 +296,7 @@ export function seedProducts(db: Db) {
       ...by,
     });
 
-  // What the company makes itself.
+  // Products that the company makes itself.
   add('MML-SEPET', 'Kahvaltı Sepeti', 640, { stokkartturu: 'MML' });
   add('YMML-KUTU', 'Baskılı Kutu', 12, { stokkartturu: 'YMML' });
   add('KK-OKUL', 'Okul Başlangıç Kolisi', 480, { stokkartturu: 'KK' });

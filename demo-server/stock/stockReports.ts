@@ -1,4 +1,4 @@
-/** What is printed about stock cards. */
+/** Reports about products. */
 import { decimal, type Report } from '../core.ts';
 import { keyOf } from '../json.ts';
 import {
@@ -13,7 +13,7 @@ import {
 } from '../reports/reportParts.ts';
 import { listReport } from '../reports/standardReports.ts';
 
-/** What each warehouse should hold of everything. */
+/** Quantity that each warehouse should have of every product. */
 const MINIMUM_QUANTITY = 25;
 
 const stockMovementReport: Report = {

@@ -1,4 +1,4 @@
-/** The invented company: users, branches, warehouses, periods, currencies. */
+/** The company itself: users, branches, warehouses, fiscal periods and exchange rates. */
 import { type CurrencyName, companyOf, workplaceOf } from '../companies.ts';
 import { type CallContext, type Db, dayOf, decimal, type Row } from '../core.ts';
 import { roles } from './rights.ts';
@@ -26,6 +26,7 @@ const currencies: [CurrencyName, adi: string, uzunadi: string, kur: number][] = 
   ['pound', 'GBP', 'İngiliz Sterlini', 55.4],
 ];
 
+/** Stores invented users until there are this many. */
 export function addManyUsers(db: Db, count: number) {
   const rows = db.table('sis_kullanici');
   for (let i = rows.length + 1; i <= count; i++)
@@ -37,6 +38,7 @@ export function addManyUsers(db: Db, count: number) {
     });
 }
 
+/** Stores currencies, users, branches, warehouses, departments and two fiscal periods. */
 export function seedCompany(db: Db) {
   const { branches, mainCurrencyName } = companyOf(db);
   for (const [money, adi, uzunadi, kur] of currencies)
@@ -47,7 +49,7 @@ export function seedCompany(db: Db) {
       kur: decimal(kur),
       durum: 'A',
     });
-  // People are the same in all companies.
+  // Both companies have the same users.
   const unknown = db.table('sis_kullanici').length ? [] : users;
   for (const [i, [kullaniciadi, gercekadi, rol, ikiadimli = 'f', durum = 'A']] of unknown.entries())
     db.add('sis_kullanici', {
@@ -68,7 +70,7 @@ export function seedCompany(db: Db) {
         depokodu: `${Number(subekodu)}${j + 1}`,
         depoadi,
         _key_sis_sube: sube._key,
-        // Goods come back here and may only be looked at; two warehouses keep shelf places.
+        // In the warehouse for returns nobody may book. Two warehouses have shelves.
         islem: depoadi === 'İade Deposu' ? 'f' : 't',
         rafyeritakibi: [0, 3].includes(places++) ? 't' : 'f',
         durum: 'A',
@@ -87,7 +89,7 @@ export function seedCompany(db: Db) {
   ])
     db.add('sis_departman', { kodu, aciklama, durum: 'A' });
 
-  // In their first three months last year's books are still the default ones, else every list is bare then.
+  // A new fiscal period becomes the default only after three months, so that lists aren't empty before.
   const begin = firstDayOfYear(db, db.day(-90));
   const [year, ...rest] = begin.split('-');
   for (const [i, [from, to]] of [
@@ -102,7 +104,7 @@ export function seedCompany(db: Db) {
     });
 }
 
-/** The first day of the company's year that holds a day, or of a later one. */
+/** Returns the first day of the fiscal year that a day belongs to, or of the one `later` years after it. */
 function firstDayOfYear(db: Db, day: string, later = 0): string {
   const month = String(companyOf(db).firstMonthOfYear).padStart(2, '0');
   const year = Number(day.slice(0, 4)) + later - Number(day.slice(5, 7) < month);
@@ -110,7 +112,7 @@ function firstDayOfYear(db: Db, day: string, later = 0): string {
 }
 const dayBefore = (day: string) => dayOf(new Date(Date.parse(`${day}T12:00`) - 86400000));
 
-/** The books before end with their own year, also where those of an early day were the default for longer. */
+/** Stores a calendar year as the new default fiscal period, and ends earlier ones before it. */
 export function openFiscalYear(db: Db, year: number) {
   const all = db.table('sis_donem');
   for (const one of all) {
@@ -125,7 +127,10 @@ export function openFiscalYear(db: Db, year: number) {
   });
 }
 
-/** The day's rate in lira: it wanders a little from day to day, the same for everybody who asks. */
+/**
+ * Returns a currency's rate in lira on a day, "1.0000000000" for lira or no currency. It changes a little from day to
+ * day.
+ */
 export function rateOf(db: Db, currency: unknown, day = db.day()): string {
   const row = db.find(currency);
   if (!row || row._key === db.lira) return decimal(1);
@@ -133,6 +138,7 @@ export function rateOf(db: Db, currency: unknown, day = db.day()): string {
   return decimal((Number(row.kur) * (1 + Math.sin(days / 9) / 100)).toFixed(4));
 }
 
+/** Returns a currency with its four rates of a day. */
 export function rateRow(db: Db, row: Row, day?: string): Row {
   const kur = Number(rateOf(db, row._key, day));
   const [kur1, kur2, kur3, kur4] = [1, 1.002, 0.998, 1.004].map(part =>
@@ -150,9 +156,10 @@ export function rateRow(db: Db, row: Row, day?: string): Row {
   };
 }
 
+/** Returns the rows by their keys, the oldest first. */
 const sortedByKey = (rows: Row[]) => [...rows].sort((a, b) => (a._key < b._key ? -1 : 1));
 
-/** The branches in which somebody works, with what he may do in their warehouses. */
+/** Returns the branches in which a user works, with their warehouses and what he may do there. */
 export function branchesOf(db: Db, user: Row): Row[] {
   const { onlyWarehouse, hidesQuantities } = workplaceOf(db, user);
   const his = sortedByKey(db.table('sis_sube')).slice(0, roles[user.rol]?.branches);
@@ -176,7 +183,7 @@ export function branchesOf(db: Db, user: Row): Row[] {
     .filter(({ depolar }) => depolar.length);
 }
 
-/** Somebody's own warehouse: the company's oldest, unless it has given him another one, or none. */
+/** Returns the warehouse that a user's new records start with. Undefined if the company has given him none. */
 function defaultWarehouseOf(db: Db, user: Row): Row | undefined {
   const { ownWarehouse: own, onlyWarehouse } = workplaceOf(db, user);
   return own === ''
@@ -186,17 +193,18 @@ function defaultWarehouseOf(db: Db, user: Row): Row | undefined {
       );
 }
 
-/** Where a record of his begins. */
+/** Returns the keys of the branch and warehouse that a user's new records start with. */
 export function defaultPlaceFor(db: Db, user: Row): { branch: bigint; warehouse: bigint } {
   const warehouse = defaultWarehouseOf(db, user) ?? db.find(branchesOf(db, user)[0]!.depolar[0]._key)!;
   return { branch: warehouse._key_sis_sube, warehouse: warehouse._key };
 }
 
-/** The addresses from which electronic documents go out. */
+/** Addresses that the company sends electronic documents from. */
 const senders = {
   gblist: ['urn:mail:yelduran-gb@yelduran.example', 'urn:mail:yelduran-sube-gb@yelduran.example'],
 };
 
+/** Returns what a login is told about a company: its periods, branches, and the user's defaults. */
 export function companyRow(db: Db, { user }: CallContext): Row {
   const first = (table: string) => db.table(table)[0]?._key ?? 0;
   const { name, mainCurrencyName, defaultCashBox } = companyOf(db);
@@ -209,7 +217,7 @@ export function companyRow(db: Db, { user }: CallContext): Row {
     ontanimlifirmakodu: 1,
     donemler: db
       .table('sis_donem')
-      // In the second company one is chosen each time.
+      // The second company has no default period: the user chooses one each time.
       .map(({ _cdate, ...donem }) => (db.company === 1 ? donem : { ...donem, ontanimli: 'f' })),
     ontanimliyetkikodlari: [],
     anadovizkey: db.lira,
@@ -217,7 +225,7 @@ export function companyRow(db: Db, { user }: CallContext): Row {
     _key_sis_doviz_raporlama: db.dollar,
     subeler,
     aktifpasifsubeler: subeler.map(() => 1),
-    // The country that new addresses start with.
+    // The default country of new addresses.
     ulkeler: [db.table('sis_ulkeler')[0]!._key, db.table('sis_ulkeler')[0]!.ulkeadi],
     ontanimli__key_sis_sube: own?._key_sis_sube ?? 0,
     ontanimli__key_sis_depo: own?._key ?? 0,
@@ -225,7 +233,7 @@ export function companyRow(db: Db, { user }: CallContext): Row {
     ontanimli__key_scf_kasakart:
       (own && db.table('scf_kasakart').find(row => row.kasakartkodu === defaultCashBox)?._key) ?? 0,
     ontanimli__key_scf_satiselemani: first('scf_satiselemani'),
-    // A department's lists start with its own records.
+    // Lists start with the records of the user's department.
     ontanimli__key_sis_departman:
       (user.kullaniciadi === 'teknisyen' &&
         db.table('sis_departman').find(row => row.kodu === 'SRV')?._key) ||

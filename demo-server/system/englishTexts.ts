@@ -1,4 +1,4 @@
-/** What most people see first, for those who choose English: "Turkish=English". The rest stays as it is. */
+/** English translations of the most important texts, as "Turkish=English". Other texts stay Turkish. */
 const pairs = `
 Ana Menü=Main Menu|Ana Menüye Dön=Back to Main Menu|Favoriler=Favourites|Favori=Favourite|Takvim=Calendar|Sohbet=Chat|Ayarlar=Settings
 Bir ekranı buraya eklemek için yıldızına dokunun.=Tap a screen’s star to add it here.|Bu adda bir ekran yok.=No screen has this name.
@@ -77,7 +77,7 @@ Yerel Borç=Local Debit|Yerel Alacak=Local Credit|Nakit Tahsilat=Cash Received|N
 Virman Fişi=Transfer|Kredi Kartı Fişi=Credit Card|Kredi Kartı İade Fişi=Credit Card Refund|Şirket Kredi Kartı Fişi=Company Credit Card
 `;
 
-/** Some captions are written in capitals. */
+/** English texts by the Turkish ones. Captions in capital letters are there, too. */
 export const english: Record<string, string> = Object.fromEntries(
   pairs
     .trim()

@@ -1,4 +1,6 @@
-/** Company, menu, rights, parameters, language: what a login needs before the first screen. */
+/**
+ * What the app asks for at the login: company, rights, menu, parameters, texts and exchange rates. Also system lists.
+ */
 import { methods as names } from '../../src/core/methods.ts';
 import { companyOf, isRefusedToRole } from '../companies.ts';
 import { type Area, type CallContext, isRow, type Row, timeOf } from '../core.ts';
@@ -15,10 +17,10 @@ import { seedSystemDefinitions } from './systemDefinitions.ts';
 
 const serverId = 'DENEME-4247';
 
-/** What all companies have in common stands under a company code of its own. */
+/** Parameters that all companies share: they come under the company code 32767. */
 const COMMON_PARAMETERS = /^sis\.(ondalik\.|sistem\.takvim$)/;
 
-/** None on a day that has none yet. */
+/** Returns the exchange rates of a day; [] if they aren't known yet. */
 function ratesOn({ db, now, today }: CallContext, day: string): Row[] {
   const isKnown = companyOf(db).hasRates(day.slice(0, 10), day < today() ? '24' : timeOf(now()));
   return isKnown ? db.table('sis_doviz').map(row => rateRow(db, row, day)) : [];
@@ -76,7 +78,7 @@ export const area: Area = {
       result: Object.entries(parametersOf(db)).flatMap(([name, degeri]) => {
         if (!COMMON_PARAMETERS.test(name)) return [{ kodu: `${db.company}.${name}`, degeri }];
         const common = { kodu: `32767.${name}`, degeri };
-        // A company may go its own way there, too.
+        // The second company can have a value of its own for them, too.
         return name in companyOf(db).parameters
           ? [
               { ...common, degeri: parameters[name] },

@@ -1,9 +1,10 @@
+/** The main menu, with the entries that a user's role may open. */
 import type { Row } from '../core.ts';
 import { hasRight, rights } from './rights.ts';
 
 /**
- * The menu as a tree: sections with their picture, entries as "Screen Title", a group without a screen opens a level.
- * Like a real server's it names every screen there is; an area adds what is missing by its own `menu`.
+ * The menu as a tree: sections with their icon, entries as "Screen Title". A line without a screen opens a further
+ * level. Areas add entries by their `menu`.
  */
 const tree = `
 Cari Hesaplar ico_cari
@@ -215,8 +216,8 @@ Bayi ico_bayi
 `;
 
 /**
- * The seven launch values of an entry. All reports share one screen; their code stands behind its name, as does what
- * else a screen is told.
+ * Returns the seven values with which the app opens an entry. All reports share one screen and have their code after
+ * its name, as have other parameters of a screen.
  */
 function launch(entry: string, title: string) {
   const [, screen, more] = /^(Rpr2101|Scf2401|\w+)(\w*)$/.exec(entry)!;
@@ -232,7 +233,10 @@ interface Entry {
   below: Entry[];
 }
 
-/** Joins sections of the same name; a screen that stands there already isn't added again. */
+/**
+ * Adds entries to the menu. Sections with the same name are joined, and a screen that is already there isn't added
+ * again.
+ */
 function addEntries(text: string, top: Entry[]): void {
   const lines = text.split('\n').filter(line => line.trim());
   const indent = lines[0]?.search(/\S/) ?? 0;
@@ -257,14 +261,14 @@ const standsIn = (entries: Entry[], screen: string, caption: string): boolean =>
     one => (one.screen === screen && one.caption === caption) || standsIn(one.below, screen, caption),
   );
 
-/** The rights under which a list offers the same report of its row; the e-bank board shows nothing but balances. */
+/** Rights that an entry needs if they don't follow from its screen's code. */
 const entryRights: Record<string, string[]> = {
   Rpr2101scf1110a: ['scf.scf1100.05', 'gen.scf.scf1100.01'],
   Rpr2101scf2110a: ['scf.scf2100.06', 'gen.scf.scf1100.05'],
   Bcs5000: ['gen.scf.scf1100.03'],
 };
 
-/** Everybody is shown what he may open. */
+/** Returns whether a role sees a menu entry: if it may open its screen. */
 function sees(role: string, screen: string): boolean {
   if (screen in entryRights) return entryRights[screen]!.every(right => hasRight(role, right));
   const key = `${screen.slice(0, 3)}.${screen.replace('Functional', '')}`.toLowerCase();

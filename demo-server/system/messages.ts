@@ -1,4 +1,4 @@
-/** Texts that the client knows only by their code. An area adds its own with `Object.assign(dictionary, …)`. */
+/** Texts that the app knows only by their codes. An area adds its own by `messages`. */
 export const messages: Record<string, string> = {
   sis00250: 'Yaptığınız değişiklikler kaydedilmedi. Çıkmak istiyor musunuz?',
   sis00264: 'Şifreniz değiştirildi.',

@@ -1,8 +1,9 @@
+/** Company parameters. */
 import { companyOf } from '../companies.ts';
 
 /**
- * System parameters. An area adds its own with `Object.assign(parameters, …)`; the second company has other values for many of them.
- * "E" and "H" are yes and no.
+ * All parameters by their codes; "E" is yes, "H" is no. Areas add their own, and the second company has other values
+ * for many of them.
  */
 export const parameters: Record<string, string | number> = {
   'sis.sistem.herzamanbuyukharf': 'H',
@@ -18,7 +19,7 @@ export const parameters: Record<string, string | number> = {
   'scf.cari.not.bilgi': 'E',
   'scf.cariliste.irsaliyeleridahilet': 'E',
   'scf.cari.hareketler.siparisleridahilet': 'H',
-  // New customers buy without a limit.
+  // New customers have no credit limit.
   'scf.cari.risk.ontanimli': 0,
   'scf.cari.risk.ontanimli.turu': '',
   'scf.cari.risk.ontanimli.islemi': '',
@@ -48,17 +49,21 @@ export const parameters: Record<string, string | number> = {
   'dag.rota.ziyaret.carilerbitmedengunbitirilmesin': 'H',
 };
 
-/** What tests and people have set since, for both companies. */
+/** What tests have set since; it wins over everything else, in both companies. */
 const changedParameters: typeof parameters = {};
+/** Changes parameters in both companies. */
 export const setParameters = (more: typeof parameters) => Object.assign(changedParameters, more);
+/** Undoes all changes by `setParameters`. */
 export const resetParameters = () => {
   for (const name of Object.keys(changedParameters)) delete changedParameters[name];
 };
 
+/** Returns all parameters of a company. */
 export const parametersOf = (db: { company: number }): typeof parameters => ({
   ...parameters,
   ...companyOf(db).parameters,
   ...changedParameters,
 });
+/** Returns one parameter of a company as text; "" if it has none. */
 export const parameterValue = (db: { company: number }, name: string): string =>
   String(changedParameters[name] ?? companyOf(db).parameters[name] ?? parameters[name] ?? '');

@@ -1,10 +1,11 @@
-/** Photos of a record: kept as data addresses, so a browser shows them without another request. */
+/** Photos of records. They are stored as data addresses, which a browser shows without another request. */
 import { methods as names } from '../../src/core/methods.ts';
 import { failure, type Method, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 const valuesOf = (args: Row): Row => args.kart ?? args.params ?? args;
 
+/** Methods that list, add and reorder the photos of a record. */
 export const photoMethods: Record<string, Method> = {
   [names.fotografListele]: (args, { db }) => ({
     result: db

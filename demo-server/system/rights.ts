@@ -1,6 +1,6 @@
-/** The rights that the areas name, and what a role holds of them. */
+/** All rights, and which of them each role has. */
 
-/** "scf1100*:05,07", as an area writes it, in single keys. */
+/** Returns the single rights that an area's entry stands for: "scf1100*:05" gives "scf.scf1100.00" to ".05". */
 function expandRights(module: string, entry: string): string[] {
   const [, code, usual, more] = /^(\w+)(\*?):?(.*)$/.exec(entry)!;
   const numbers = [...(usual ? ['00-04'] : []), ...more!.split(',').filter(Boolean)].flatMap(part => {
@@ -12,8 +12,9 @@ function expandRights(module: string, entry: string): string[] {
   return numbers.map(number => `${module}.${code}${number === '-' ? '' : `.${number}`}`);
 }
 
-/** Every right that the server knows. */
+/** All rights that the areas have named. */
 export const rights = new Set<string>();
+/** Adds the rights that an area names. */
 export function addRights(text: string): void {
   let module = '';
   for (const word of text.trim().split(/\s+/))
@@ -21,17 +22,20 @@ export function addRights(text: string): void {
     else module = word;
 }
 
-/** Without `only` a role works everywhere but in the modules of `not`; `without` takes single rights away. */
+/** A role. Without `only` it has all rights except those in `closedModules` and `removedRights`. */
 type Role = {
   title: string;
+  /** Modules that it can't use at all, not even by calling their methods. */
   closedModules?: string;
   only?: RegExp;
   removedRights?: RegExp;
+  /** It can't delete anything in sales, accounts and stock. */
   mayNotRemove?: true;
+  /** How many branches it works in; all if missing. */
   branches?: number;
 };
 
-/** Those who visit no customers have neither routes nor visits. */
+/** Rights for routes and visits, which only sales people have. */
 const ROUTES = /^dag\.dag1[14]00/;
 
 export const roles: Record<string, Role> = {
@@ -90,9 +94,10 @@ export const roles: Record<string, Role> = {
 
 const moduleOf = (key: string) => key.replace(/^gen\./, '').slice(0, 3);
 
-/** Takes something away: whoever holds it sees no calendar entries. */
+/** This right hides all calendar entries from its owner, so nobody gets it. */
 const HIDES = 'gen.sis.sis4100.00';
 
+/** Returns whether a role has a right. */
 export function hasRight(role: string, right: string): boolean {
   if (right === HIDES) return false;
   const { closedModules = '', only, removedRights } = roles[role]!;
@@ -101,9 +106,10 @@ export function hasRight(role: string, right: string): boolean {
   );
 }
 
+/** Returns all rights of a role. */
 export const rightsOf = (role: string): string[] => [...rights].filter(right => hasRight(role, right));
 
-/** What a role that may not see a module calls there is refused, too. */
+/** Returns whether a role may call a method. */
 export const mayCall = (role: string, method: string): boolean =>
   !roles[role]!.closedModules?.includes(method.slice(0, 3)) &&
   !(roles[role]!.mayNotRemove && /^scf_.*_sil$/.test(method));

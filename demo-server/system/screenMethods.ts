@@ -1,21 +1,24 @@
-/** What the server tells about screens: templates, field lists, the user's saved filters, document numbers. */
-import { methods as names } from '@/core/methods.ts';
+/** Descriptions of forms and lists, and the users' designs of them. */
+import { methods as names } from '../../src/core/methods.ts';
 import { type CallContext, failure, type Method, type Row } from '../core.ts';
 import { methodOfList } from '../lists.ts';
 import { createFieldList, createTemplate, nextNumber } from '../screenTemplates.ts';
 
-/** The tabs of one screen show different lists: they say which in `params`. */
+/** Returns the code of the list that a request is about. A screen with tabs names the tab's list in `params`. */
 const listCodeOf = ({ screen_code, params }: Row) =>
   String(params?.screenNameTab ?? screen_code).toLowerCase();
 
+/** Returns the caller's stored designs of a list. */
 const designsOf = (ctx: CallContext, args: Row) =>
   ctx.db
     .table('sis_listeekran_dizayni')
     .filter(row => row.screen_code === listCodeOf(args) && row._user === ctx.user._key);
 
+/** Returns the caller's design with the request's name. Undefined if there is none. */
 const findDesign = (ctx: CallContext, args: Row) =>
   designsOf(ctx, args).find(row => row.design_name === args.design_name);
 
+/** Methods that describe forms and lists, store the user's designs of them, and give the next document number. */
 export const screenMethods: Record<string, Method> = {
   sis_dinamik_ekran_getir({ screen_name }, ctx) {
     const form = ctx.forms[String(screen_name).toLowerCase()];
@@ -63,7 +66,7 @@ export const screenMethods: Record<string, Method> = {
     return { msg: 'Tasarım silindi.' };
   },
   sis_numara_getir(args, ctx) {
-    // Sales and purchases of all branches stand in one table.
+    // The table has invoices of all kinds and branches: the app must say whose numbers it means.
     if (args.table_name === 'scf_fatura' && !args.filters?.length)
       ctx.reportUnknown(`series of ${args.column_name} over all invoices`);
     return { result: { kod: nextNumber(ctx, args) } };

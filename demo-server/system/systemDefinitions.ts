@@ -1,7 +1,13 @@
-/** What the system lists show: countries, cities, tax offices, units, codes, the address book. */
+/**
+ * Definitions for all areas: countries, cities, tax offices, units, special codes, contacts. Also adds rows from a
+ * text.
+ */
 import type { Db } from '../core.ts';
 
-/** Rows told as text: "Adana 01|Ankara 06" with the columns' names. The last column takes the rest of the words. */
+/**
+ * Stores the rows that a text describes and returns them: names "kodu aciklama" and text "01 Adana Merkez|06 Ankara"
+ * make two rows. The last column takes all remaining words.
+ */
 export function addRowsFromText(
   db: Db,
   table: string,

@@ -1,4 +1,4 @@
-/** The warehouse: counts, production slips. Serials and lots stand with the stock cards. */
+/** Stocktakes and production slips. Serials and lots stand in stock/index.ts. */
 import type { Area } from '../core.ts';
 import { productionSlips, seedProductionSlips } from './productionSlips.ts';
 import { seedCountedDetails, seedStocktakes, stocktakes } from './stocktakes.ts';

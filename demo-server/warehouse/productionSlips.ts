@@ -1,5 +1,5 @@
-/** Production slips: what a recipe takes, at which price. */
-import { methods as names, priceKinds } from '@/core/methods.ts';
+/** Production slips: the materials that a recipe takes, and their prices. */
+import { methods as names, priceKinds } from '../../src/core/methods.ts';
 import { type Area, type CallContext, type Db, decimal, type Row, refusal } from '../core.ts';
 import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
 import { linkedCard, linkedRecord, unitList, unitName, unitOf } from '../documents/cards.ts';
@@ -8,7 +8,7 @@ import { addProduct } from '../stock/seedProducts.ts';
 
 const SLIPS = 'scf_uretim_fisi';
 
-/** Produced goods: what one of them takes, by stock code, with the percentage that is lost. */
+/** Products that the company makes: code, quantity and lost percentage of each material that one piece takes. */
 const recipes: Record<
   string,
   { name: string; kind: string; takes: [code: string, amount: number, lost: number][] }
@@ -34,12 +34,17 @@ const recipes: Record<
   },
 };
 
+/** Returns one of a unit's ten prices; the kinds above 10 get the tenth. */
 const unitPriceOf = (unit: Row, kind: unknown) => {
   const number = Number(kind) || 1;
-  // Average cost and the last purchase are near what the company pays itself.
+  // Average cost and last purchase price are close to the tenth price, which the company pays itself.
   return big(unit[`fiyat${Math.min(number, 10)}`]);
 };
 
+/**
+ * Answers the materials that a product's recipe takes for the wanted quantity, with their prices. Stores nothing.
+ * Throws a refusal if there is no recipe.
+ */
 function computeMaterials({ kart }: Row, { db }: CallContext) {
   const main = db.find(kart._key_scf_stokkart);
   const recipe = recipes[main?.stokkartkodu];
@@ -110,6 +115,7 @@ export const productionSlips: Pick<Area, 'methods' | 'computedLists' | 'forms' |
   `,
 };
 
+/** Stores two products that the company makes, and a production slip for each. */
 export function seedProductionSlips(db: Db) {
   const [place] = db.table('sis_depo') as [Row];
   const user = db.table('sis_kullanici')[0]!;

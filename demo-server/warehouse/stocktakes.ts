@@ -1,4 +1,4 @@
-/** Counts: what was found on the shelves, line by line, and what closing makes of the difference. */
+/** Stocktakes: counted products, and the material slips that are stored when a stocktake is finished. */
 import type Big from 'big.js';
 import { type Area, type CallContext, type Db, decimal, failure, type Row, refusal } from '../core.ts';
 import { big, toDecimal, unitFactor } from '../documents/amounts.ts';
@@ -20,6 +20,7 @@ const VARIANTS = `${LINES}_varyant`;
 const SERIALS_AND_LOTS = `${LINES}_serilot`;
 const FEATURE_FIELDS = Array.from({ length: 9 }, (_, n) => `_key_scf_stokkart_ozellik${n + 1}`);
 
+/** Returns the stocktake with this key. Throws if there is none or if it is finished. */
 function requireOpenStocktake(key: unknown, { db }: CallContext): Row {
   const slip = db.table('scf_sayimfisi').find(row => row._key === keyOf(key));
   if (!slip) throw failure('Sayım fişi bulunamadı.');
@@ -27,11 +28,13 @@ function requireOpenStocktake(key: unknown, { db }: CallContext): Row {
   return slip;
 }
 
+/** Returns the lines of a stocktake. */
 const linesOf = (db: Db, slip: Row) => db.table(LINES).filter(row => row._key_scf_sayimfisi === slip._key);
+/** Returns a line's variants, or its serials and lots, depending on the table. */
 const detailsOf = (db: Db, table: string, line: Row) =>
   db.table(table).filter(row => row[`_key_${LINES}`] === line._key);
 
-/** A stock and unit has one line in a count; whatever is counted of it adds up there. */
+/** Adds a quantity to the line with this product and unit, which it stores if there is none, and returns the line. */
 function addToLine(slip: Row, card: Row, unitKey: unknown, amount: Big, { db }: CallContext): Row {
   const unit = unitOf(card, unitKey)!;
   const line =
@@ -48,6 +51,10 @@ function addToLine(slip: Row, card: Row, unitKey: unknown, amount: Big, { db }: 
   return line;
 }
 
+/**
+ * Adds a quantity to the line's variant, serial or lot that `same` finds, and stores one with `values` if there is
+ * none.
+ */
 function addToDetail(
   table: string,
   line: Row,
@@ -62,6 +69,7 @@ function addToDetail(
   row.miktar = toDecimal(big(row.miktar).plus(amount));
 }
 
+/** Returns a product's variant with these features. Throws a refusal if there is none. */
 function requireVariant(card: Row, values: unknown[]): Row {
   const wanted = values.map(keyOf).filter(Boolean).sort();
   const found = card.m_varyantlar.find((one: Row) => {
@@ -74,6 +82,7 @@ function requireVariant(card: Row, values: unknown[]): Row {
   return found;
 }
 
+/** Adds a counted quantity of a product or of its variants. It refuses a product with variants if none is chosen. */
 function addCountedProduct({ kart }: Row, ctx: CallContext) {
   const slip = requireOpenStocktake(kart._key_scf_sayimfisi, ctx);
   const card = ctx.db.find(kart._key_scf_stokkart);
@@ -81,7 +90,7 @@ function addCountedProduct({ kart }: Row, ctx: CallContext) {
   const amount = big(kart.sayimmiktari);
   const own = FEATURE_FIELDS.map(name => kart[name]).filter(keyOf);
   const rows: Row[] = kart.m_varyantlar ?? [];
-  // One variant by its features, or every row that was handed over, each with its own quantity.
+  // Either one variant, named by its features, or several rows with a quantity each.
   const parts: [unknown[], Big][] = own.length
     ? [[own, amount]]
     : rows.map(row => [FEATURE_FIELDS.map(name => row[name]), rows.length > 1 ? big(row.miktar) : amount]);
@@ -100,6 +109,9 @@ function addCountedProduct({ kart }: Row, ctx: CallContext) {
   return { key: line._key, result: { _key: line._key }, msg: 'Kayıt eklendi.' };
 }
 
+/**
+ * Adds scanned serials or a lot. A serial counts once: alone it is refused the second time, in a range it is skipped.
+ */
 function addSerialsOrLots({ kart }: Row, ctx: CallContext) {
   const { db } = ctx;
   const slip = requireOpenStocktake(kart._key_scf_sayimfisi, ctx);
@@ -118,7 +130,7 @@ function addSerialsOrLots({ kart }: Row, ctx: CallContext) {
     const isThere = linesOf(db, slip).some(line =>
       detailsOf(db, SERIALS_AND_LOTS, line).some(row => row._key_scf_serilot === number._key),
     );
-    // A serial is one thing: counted a second time it is still one.
+    // A serial that was counted before isn't counted again.
     if (isThere && !isLot) {
       if (found.length === 1) throw refusal(`${number.numarasi} bu sayımda zaten sayılmış.`);
       continue;
@@ -130,19 +142,21 @@ function addSerialsOrLots({ kart }: Row, ctx: CallContext) {
   return { msg: 'Kayıt eklendi.' };
 }
 
+/** Deletes a line with its variants, serials and lots. */
 function removeLine(db: Db, line: Row) {
   for (const table of [VARIANTS, SERIALS_AND_LOTS])
     for (const part of detailsOf(db, table, line)) db.remove(table, part);
   db.remove(LINES, line);
 }
 
-/** After a part was changed or taken away: the line is the sum of its parts, and goes with the last of them. */
+/** Sets a line's quantity to the sum of its variants, serials or lots. Deletes the line if none is left. */
 function setQuantityFromDetails(line: Row, table: string, { db }: CallContext) {
   const parts = detailsOf(db, table, line);
   line.sayimmiktari = toDecimal(parts.reduce<Big>((sum, row) => sum.plus(big(row.miktar)), big(0)));
   if (!parts.length) db.remove(LINES, line);
 }
 
+/** Creates the method that deletes a variant, serial or lot of a line. */
 const removeDetail =
   (table: string) =>
   ({ key }: Row, ctx: CallContext) => {
@@ -155,7 +169,7 @@ const removeDetail =
     return { msg: 'Kayıt silindi.' };
   };
 
-/** What was counted and what the books say, in the main unit, for all that was counted. */
+/** Returns each counted product with the counted and the booked quantity, in its main unit. */
 export function stocktakeDifferences(
   slip: Row,
   ctx: CallContext,
@@ -177,7 +191,10 @@ export function stocktakeDifferences(
   }));
 }
 
-/** One material slip for what there is too much of, one for what is missing. */
+/**
+ * Finishes a stocktake. Stores a material slip for what was found in excess and one for what is missing, without
+ * products that have serials, lots or variants.
+ */
 function closeStocktake({ params }: Row, ctx: CallContext) {
   const slip = requireOpenStocktake(params._key, ctx);
   const other = String(params.sairfislerikullan) === 'True';
@@ -186,7 +203,7 @@ function closeStocktake({ params }: Row, ctx: CallContext) {
     [other ? '8' : '6', 1],
     [other ? '9' : '7', -1],
   ] as const) {
-    // Serials, lots and variants are named by hand: the books can't know which of them is missing.
+    // Serials, lots and variants are corrected by hand: the server can't know which of them is missing.
     const rows = all.filter(
       ({ card, counted, booked }) =>
         counted.minus(booked).times(sign).gt(0) && card.takip === '-' && !card.m_varyantlar.length,
@@ -210,7 +227,7 @@ function closeStocktake({ params }: Row, ctx: CallContext) {
   return { msg: `${slip.fisno} numaralı sayım kapatıldı.` };
 }
 
-/** Lines of another count come on top of what is here, serials only once. */
+/** Adds the lines of another stocktake to this one. */
 function copyLinesOfStocktake({ kart }: Row, ctx: CallContext) {
   const { db } = ctx;
   const slip = requireOpenStocktake(kart._key_scf_sayimfisi, ctx);
@@ -238,6 +255,7 @@ function copyLinesOfStocktake({ kart }: Row, ctx: CallContext) {
   return { msg: `${other.fisno} numaralı sayımdan ${lines.length} kalem aktarıldı.` };
 }
 
+/** Returns the line. Throws if it is undefined or if its stocktake is finished. */
 const requireChangeableLine = (line: Row | undefined, ctx: CallContext): Row => {
   if (!line) throw failure('Kalem bulunamadı.');
   requireOpenStocktake(line._key_scf_sayimfisi, ctx);
@@ -342,7 +360,7 @@ export const stocktakes: Pick<Area, 'methods' | 'computedLists' | 'beforeStoring
   },
 };
 
-/** An open count with some lines, a colleague's for the same warehouse, and one that is finished. */
+/** Stores a finished stocktake and two open ones. */
 export function seedStocktakes(db: Db) {
   const [main, shop] = db.table('sis_depo') as [Row, Row];
   const cards = db.table('scf_stokkart').filter(card => card.takip === '-' && !card.m_varyantlar.length);
@@ -370,7 +388,7 @@ export function seedStocktakes(db: Db) {
         sayimmiktari: decimal(140 + at * 7),
       });
   }
-  // What the finished one found missing was written off the same day.
+  // The finished stocktake has a slip for what was missing, of the same day.
   const papers = db.table('scf_malzeme_fisi');
   const [finished] = db.table('scf_sayimfisi') as [Row];
   for (const paper of papers) paper._key_scf_depo_sayimi = 0n;
@@ -382,8 +400,8 @@ export function seedStocktakes(db: Db) {
 }
 
 /**
- * The finished count also has a product that is counted by lots, and one that is counted by variants. Their rows have
- * keys of their own: the next free ones are in drafts of earlier releases, which tests restore.
+ * Adds a product with lots and one with variants to the finished stocktake. Their keys are far from all others, because
+ * drafts of earlier releases, which tests restore, have the next free keys.
  */
 export function seedCountedDetails(db: Db) {
   let lastKey = 8_000_000_000n;

@@ -1,4 +1,4 @@
-/** What the warehouse prints: the analysis of a count, production slips, serials and lots. */
+/** Reports about stocktakes, production slips, serials and lots. */
 import type { CallContext, Report, Row } from '../core.ts';
 import { big } from '../documents/amounts.ts';
 import { keyOf } from '../json.ts';
@@ -12,6 +12,7 @@ import {
 } from '../reports/reportParts.ts';
 import { stocktakeDifferences } from './stocktakes.ts';
 
+/** Creates the report about one serial or lot, or about all: how much came in and went out. */
 const createSerialOrLotList = (title: string, list: string, turu: string): Report => ({
   title,
   parameterFields: () => [recordField('Numarası', list, 'numarasi')],
@@ -39,7 +40,7 @@ const createSerialOrLotList = (title: string, list: string, turu: string): Repor
   },
 });
 
-/** Where one serial or lot came from, and where it went. */
+/** Prints the movements of one serial or lot. */
 const serialOrLotStatement: Report = {
   title: 'Seri-Lot Ekstresi',
   parameterFields: () => [recordField('Numarası', 'scf2400', 'numarasi')],
