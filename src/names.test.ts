@@ -51,7 +51,7 @@ jest.mock('@/ui/photos/pickPhotos', () => ({
 // Jest can't load what makes PDFs.
 jest.mock('../demo-server/reports/reportOutput.ts', () => ({
   ...jest.requireActual('../demo-server/reports/reportOutput.ts'),
-  asPdf: () => 'AA==',
+  createPdf: () => 'AA==',
 }));
 jest.mock('@/ui/dialogs/dialogs', () => ({
   ...jest.requireActual('@/ui/dialogs/dialogs'),
