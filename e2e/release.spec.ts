@@ -1,6 +1,6 @@
 import { globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { env, output, root } from '../scripts/tools.mjs';
+import { env, output, testBuild } from '../scripts/tools.mjs';
 import { expect, test } from './app.ts';
 import { openFromMenu, pretendTabWasDiscarded, selectOption, waitForDraftAfter } from './commonSteps.ts';
 
@@ -99,7 +99,7 @@ test('a screen whose code loads slowly says so, and can be closed and opened aga
 });
 
 test('a release contains no test tools', async () => {
-  const release = join(root, 'build', 'release-check');
+  const release = `${testBuild}-release`;
   const args = ['export', '--platform', 'web', '--output-dir', release];
   await output('expo', args, { env: { ...env, EXPO_PUBLIC_TEST_TOOLS: '' } });
   /** Returns the test tools that a build contains. Its files have Turkish letters as escapes. */
@@ -114,7 +114,7 @@ test('a release contains no test tools', async () => {
       code.includes(tool),
     );
   };
-  expect(toolsIn(process.env.DIST ?? join(root, 'build', 'test'))).toHaveLength(4);
+  expect(toolsIn(process.env.DIST ?? testBuild)).toHaveLength(4);
   expect(toolsIn(release)).toEqual([]);
 });
 

@@ -50,8 +50,8 @@ export function serveFolder(dist: string, port = 0, compressed = false): Promise
 }
 
 /**
- * Builds the app and serves it on port 8099. DIST=folder uses that build instead; E2E_PORT=8151 another port, to run
- * tests twice at a time.
+ * Builds the app and serves it on port 8099. DIST=folder uses that build instead. E2E_PORT=8151 takes another port and
+ * build folder, so that two test runs can go at once.
  */
 export default async function serve(): Promise<() => void> {
   const dist = process.env.DIST ?? (await buildForTests());

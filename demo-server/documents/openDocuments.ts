@@ -271,7 +271,8 @@ export function setHeaderField(session: Session, name: string, value: any, ctx: 
   if (name === '_key_scf_carikart') return setAccount(session, key, ctx);
   if (Array.isArray(value)) doc[name] = name.startsWith('_key') ? value.map(keyOf) : value;
   else if (name.startsWith('_key')) doc[name] = key;
-  else if (numericFields.has(name)) doc[name] = toDecimal(requireNumber(value));
+  else if (headerColumns(kind).some(one => one.name === name && one.widget === 'num'))
+    doc[name] = toDecimal(requireNumber(value));
   else doc[name] = value ?? '';
 
   if (name === '_key_scf_carikart_adresleri') {
@@ -304,8 +305,6 @@ export function setHeaderField(session: Session, name: string, value: any, ctx: 
       if (item._key_sis_doviz === doc._key_sis_doviz) item.dovizkuru = doc.dovizkuru;
   }
 }
-
-const numericFields = new Set(['dovizkuru', 'raporlamadovizkuru', 'stopajyuzde']);
 
 /**
  * Returns what a user has typed as a number, also with a decimal comma. Throws a `refusal` if it is empty or no number.

@@ -1,10 +1,21 @@
 import { hasKey, type Key, keyOf, type Row, sameKey } from '@/core/keys';
 import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import type { DocumentLine } from '@/core/records/documents';
+import type { Product, ProductRow, ServiceItem } from '@/core/records/stock';
 import { choicesIn, selectedKey } from '@/framework/form/optionEntries';
 import type { DetailChange } from './editLog';
 
+/** What a line says of its product or service. Ask the server for other fields. */
+export type LineProduct = Pick<Product, '_key'> &
+  Partial<
+    Pick<Product, 'stokkartkodu' | 'aciklama' | 'takip' | 'durum'> &
+      Pick<ServiceItem, 'hizmetkartkodu'> &
+      Pick<ProductRow, 'ozelliksayisi'> &
+      Pick<DocumentLine, 'kdvtevkifatkodu'>
+  >;
+
 /** Returns the product or service that a line is about, as far as the line has it: at least its `_key`. */
-export const productOrServiceOf = (line: Row): Row => {
+export const productOrServiceOf = (line: Row): LineProduct => {
   const card = hasKey(keyOf(line._key_kalemturu)) ? line._key_kalemturu : line._key_scf_stokkart;
   return card && typeof card === 'object' ? card : { _key: card };
 };
