@@ -6,6 +6,7 @@ import { toPlainText } from '@/shell/messageText';
 /** Stands in `image` for the content of a file that hasn't been fetched. */
 export const NOT_LOADED = 'tempImageData';
 
+/** Devices store it, so its fields keep their names. */
 export interface ChatMessageItem extends ChatMessage {
   /** The server's key, or a text of the app until the message is stored there. */
   _id: Key;

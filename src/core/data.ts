@@ -25,6 +25,7 @@ export interface Sube {
   depolar: Depo[];
   aktifpasif?: unknown;
 }
+/** Devices store it, so its fields keep their names. */
 export interface PeriodRecord {
   _key: Key;
   donemkodu: number;
@@ -129,7 +130,10 @@ const createUserData = () => ({
   dovizKurList: [] as CurrencyRateRow[],
 });
 
-/** The user's settings on this device. Stored under "@erp:" and the name. */
+/**
+ * The user's settings on this device. Stored under "@erp:" and the name. Devices store it, so its fields keep their
+ * names.
+ */
 export const options = {
   isFavMenuDefaultEnabled: false,
   isListMenuDesignDefaultEnabled: false,

@@ -38,7 +38,10 @@ import {
   withoutCompany,
 } from './webservice';
 
-/** A company that the user may open, with his branches, warehouses and defaults in it, and its fiscal periods. */
+/**
+ * A company that the user may open, with his branches, warehouses and defaults in it, and its fiscal periods. Devices
+ * store it, so its fields keep their names.
+ */
 export interface CompanyRow {
   firmakodu: number;
   firmaadi: string;

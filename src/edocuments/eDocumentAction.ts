@@ -100,7 +100,9 @@ async function fetchCurrentRow<R extends Row>(
   return findRowByKey(rows, row._key) ?? (rows && !rows.length ? null : undefined);
 }
 
-/** A request that may have arrived, as the device stores it. */
+/**
+ * A request that may have arrived, as devices store it, so its fields keep their names.
+ */
 interface SentDocument extends PendingRequest {
   row: Row;
 }

@@ -4,6 +4,7 @@ import { type Permission, PermissionsAndroid, Platform } from 'react-native';
 import { toBase64 } from './codePages';
 import { files } from './files';
 
+/** Devices store it, so its fields keep their names. */
 export interface PrinterDevice {
   id: string;
   name: string;

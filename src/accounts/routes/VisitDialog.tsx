@@ -13,7 +13,7 @@ const draftFolder = () => new EncryptedFolder('visit', 'Ziyaret');
 
 /**
  * What the user enters about a visit, or about start or end of the day. `km`: the odometer's reading; undefined if it
- * isn't asked for.
+ * isn't asked for. Devices store it, so its fields keep their names.
  */
 export interface VisitDetails {
   km?: string;

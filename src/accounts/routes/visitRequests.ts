@@ -189,7 +189,7 @@ export async function fetchLastOdometer(): Promise<ValueOrReason<number>> {
 
 /**
  * Something that is recorded on a route: start or end of the day or of a visit, or a document that was made
- * (`_key_islem`). `saveVisit` adds user, day and time.
+ * (`_key_islem`). `saveVisit` adds user, day and time. Devices store it, so its fields keep their names.
  */
 export interface NewVisit {
   _key_dag_rota: Key;
@@ -218,7 +218,10 @@ const IDENTITY_FIELDS = [
 const identityOf = (visit: Pick<StoredVisit, (typeof IDENTITY_FIELDS)[number]> | NewVisit) =>
   IDENTITY_FIELDS.map(field => keyText(visit[field])).join('/');
 
-/** The note, on the device, of a visit that was sent and not answered. */
+/**
+ * The note, on the device, of a visit that was sent and not answered. Devices store it, so its fields keep their
+ * names.
+ */
 interface SentVisit extends PendingRequest, ServerTime {
   /** The day to which the visit belongs, if it can't be saved later. Without it the visit waits in `visitOutbox`. */
   day?: string;

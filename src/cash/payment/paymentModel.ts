@@ -55,7 +55,10 @@ export interface PaymentProps {
   entered?: Observable<EnteredPayments | undefined>;
 }
 
-/** Payments that are offered again when the same invoice is saved another time. */
+/**
+ * Payments that are offered again when the same invoice is saved another time. Devices store it, so its fields keep
+ * their names.
+ */
 interface EnteredPayments {
   /** Payment plan and currency of the invoice. If they have changed, the payments don't count any more. */
   terms: string;

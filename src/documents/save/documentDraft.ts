@@ -135,7 +135,10 @@ export interface DocumentSource {
   are: 'documents' | 'lines';
 }
 
-/** What the device stores of an unsaved document beside the changes themselves. */
+/**
+ * What the device stores of an unsaved document beside the changes themselves. Devices store it, so its fields keep
+ * their names.
+ */
 export interface DocumentDraft extends RecordDraft {
   totals: ComparedTotals;
   /** Titles of the fields that the user has changed, by name. A later form may not have them. */

@@ -12,7 +12,9 @@ import { quantityOfLot } from '@/framework/session/lineInfo';
 /** What is collected: barcodes, serials, lots, or one range of serials. */
 export type CollectionMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 
-/** A code that was collected and isn't in the document yet. */
+/**
+ * A code that was collected and isn't in the document yet. Devices store it, so its fields keep their names.
+ */
 export interface CollectedCode {
   no: string;
   /** Undefined for a lot that takes what its line still lacks, but no more than it holds. */

@@ -35,7 +35,7 @@ import { setDetailQuantities } from './lineReductions';
 
 /**
  * What scans of goods mean that an order or another document has brought into this one, as the user has said once.
- * Stored with the document's draft.
+ * Stored with the document's draft. Devices store it, so its fields keep their names.
  */
 export interface DeliveryCheck {
   /** True: scans count what has come. False: they add further pieces. */
@@ -66,7 +66,10 @@ const goodsIdOf = (productKey: string, variant: Row = {}): string =>
     .join(' ')
     .trim();
 
-/** What was counted by a scan, so that its quantity can be corrected later. */
+/**
+ * What was counted by a scan, so that its quantity can be corrected later. Devices store it, so its fields keep their
+ * names.
+ */
 interface CountedGoods {
   /** As `goodsIdOf` returns it. */
   goods: string;

@@ -21,7 +21,7 @@ interface DraftChunk {
 
 /**
  * Written after the chunks that it names, so that the old draft stays whole if the app dies meanwhile. Its fields are
- * stored.
+ * stored. Devices store it, so its fields keep their names.
  */
 interface Index<H> {
   /** 0 if a newer state couldn't be stored. */

@@ -13,7 +13,10 @@ import { type DraftFields, describeDraftFields, removedFieldsIn, withoutFields }
 import type { SentForm } from './sentForm';
 import type { LinesTab } from './types';
 
-/** What is stored of an open form on the device. Its lines are in the draft's `list`. */
+/**
+ * What is stored of an open form on the device. Its lines are in the draft's `list`. Devices store it, so its fields
+ * keep their names.
+ */
 export interface FormDraft extends DraftInfo {
   /** Which record it is, or what a new one is for. See `OpenForm.draftPurpose`. */
   purpose?: string;

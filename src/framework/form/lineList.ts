@@ -31,7 +31,7 @@ export type DraftLine = Omit<Line, 'inner'> & { readonly inner?: Readonly<Record
 
 /**
  * The lines of a tab as they are stored in a draft: only new, changed and removed ones. The others are read from the
- * server again.
+ * server again. Devices store it, so its fields keep their names.
  */
 export interface DraftLines<L = DraftLine> {
   list: L[];

@@ -23,7 +23,8 @@ export async function fetchHasTerminalApp(
 }
 
 /**
- * A payment that a payment device was asked for. It is stored on this device until the document that it pays is saved.
+ * A payment that a payment device was asked for. It is stored on this device until the document that it pays is
+ * saved. Devices store it, so its fields keep their names.
  */
 export interface TerminalSale {
   id: string;

@@ -154,7 +154,7 @@ export function createSaleRequest(document: Row, accountRecord: Row, payments: r
   };
 }
 
-/** What the payment app answers to a finished sale. */
+/** What the payment app answers to a finished sale. Devices store it, so its fields keep their names. */
 export interface SaleAnswer {
   TotalPrice: number | string;
   Id?: string;

@@ -13,7 +13,7 @@ interface SendAttempt extends PendingRequest {
   place: number;
 }
 
-/** A photo that isn't on the server yet. */
+/** A photo that isn't on the server yet. Devices store it, so its fields keep their names. */
 interface PhotoToSend {
   owner: PhotoOwner;
   /** A JPEG in base64. */

@@ -18,7 +18,7 @@ import {
 
 /**
  * A check-out that has begun, as the device stores it. The server forgets a balance once it is closed, and only the
- * check-out books its money.
+ * check-out books its money. Devices store it, so its fields keep their names.
  */
 export interface PendingCheckOut extends PendingRequest {
   /** All that the stay owed when the check-out began. */

@@ -106,7 +106,10 @@ interface Usage {
   uretimfisiolustur: boolean;
 }
 
-/** What the user has entered and not saved, as it is stored on the device. */
+/**
+ * What the user has entered and not saved, as it is stored on the device. Devices store it, so its fields keep their
+ * names.
+ */
 interface CompletionDraft extends DraftInfo {
   lines: readonly CompletionLine[];
   gone: unknown[];

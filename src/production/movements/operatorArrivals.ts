@@ -4,6 +4,7 @@ import { parseStored, toJson } from '@/core/json';
 import { storage } from '@/platform/storage';
 import { type Moment, momentOf } from './workTimes';
 
+/** Devices store it, so its fields keep their names. */
 interface Arrival extends Moment {
   operatorKodu: string;
 }

@@ -5,7 +5,10 @@ import { choicesOf, type Page, valueName } from '@/framework/form/template';
 import type { FormPatch, Values } from '@/framework/form/types';
 import { withShownTexts } from './listEntries';
 
-/** Parameters of a report that a user has saved under a name. The server stores these objects. */
+/**
+ * Parameters of a report that a user has saved under a name. The server stores these objects. The server and devices
+ * store it, so its fields keep their names.
+ */
 export interface SavedSet {
   /** Values by parameter, with keys for chosen records. */
   parameters: Values;

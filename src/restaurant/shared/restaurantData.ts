@@ -25,7 +25,7 @@ import { restaurantCalls } from './restaurantCalls';
 import { type RestaurantParameters, readParameters } from './restaurantParameters';
 import type { CurrencyWithRate, Hall, Row } from './types';
 
-/** The user whose device prints the orders. */
+/** The user whose device prints the orders. Devices store it, so its fields keep their names. */
 export interface PrinterClient {
   _key: Key;
   name: string;

@@ -11,7 +11,9 @@ export interface MenuNode {
   submenu?: MenuNode[];
 }
 
-/** A node with the captions that lead to it, its own last. */
+/**
+ * A node with the captions that lead to it, its own last. Devices store it, so its fields keep their names.
+ */
 export interface MenuEntry extends MenuNode {
   path: string[];
   /** Only for entries that aren't in the server's menu, such as settings. They can't be favourites. */

@@ -57,7 +57,10 @@ export interface SlipProps {
   aktarPrms?: { fisno: string; _key_sis_depo: unknown; belgeTuru: string };
 }
 
-/** A slip that was sent to be added, until there is an answer. The device stores it. */
+/**
+ * A slip that was sent to be added, until there is an answer. The device stores it. Devices store it, so its fields
+ * keep their names.
+ */
 interface SentSlip extends PendingRequest {
   body: ReturnType<typeof createSlipBody>;
   /** The fiscal period in which it was added. */
