@@ -61,6 +61,10 @@ export function seedCompany(db: Db) {
       durum,
       eposta: `${kullaniciadi}@yelduran.example`,
       ceptel: `0500 000 00 ${String(i + 1).padStart(2, '0')}`,
+      secimgrupyetkikodu: '',
+      chat_durum: 0,
+      chat_durum_mesaj: '',
+      aws_url: '',
     });
   let places = 0;
   for (const [subekodu, subeadi, depolar] of branches) {

@@ -2,6 +2,7 @@ import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { currentTime, dayOf, formatTimeWithSeconds } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import type { ChatMessageRow } from '@/core/records/system';
 import { escapeMarkup } from '@/core/text';
 import { listArguments, resultOf, webservice } from '@/core/webservice';
 import { waitForConnection } from '@/framework/sending/waitForConnection';
@@ -120,7 +121,7 @@ export function createConversation(props: ConversationProps) {
    * without an answer. Shows no messages to the user.
    */
   async function fetchPage(key: Key, start: number): Promise<ChatMessageItem[] | undefined> {
-    const outcome = await webservice.call<Record<string, any>[]>(
+    const outcome = await webservice.call<ChatMessageRow[]>(
       'sis_chatekran_guncelle',
       listArguments({
         filters: [],

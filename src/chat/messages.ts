@@ -1,6 +1,7 @@
 import type { ChatMessage } from '@/core/chat';
 import { isYes } from '@/core/flags';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import type { ChatMessageRow } from '@/core/records/system';
 import { toPlainText } from '@/shell/messageText';
 
 /** Stands in `image` for the content of a file that hasn't been fetched. */
@@ -47,7 +48,7 @@ export interface ChatMessageItem extends ChatMessage {
  * Returns a message of the server as the app has it. The content of a file isn't fetched yet. `selfKey`: key of the
  * user; messages that he has sent from another device count as his own, too.
  */
-export function convertChatMessage(row: Record<string, any>, selfKey: unknown): ChatMessageItem {
+export function convertChatMessage(row: ChatMessageRow, selfKey: unknown): ChatMessageItem {
   const dosya = !!row.dosya && isYes(row.dosya, true);
   return {
     _id: row._key,

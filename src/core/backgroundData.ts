@@ -1,8 +1,9 @@
-import { type CompanyData, type CurrencyRateRow, data } from './data';
+import { type CurrencyRateRow, data } from './data';
 import { infoPanel } from './infoPanel';
 import { sameKey } from './keys';
 import { withMainCurrency } from './mainCurrency';
 import { methods } from './methods';
+import type { UserRow } from './records/system';
 import { translate } from './translate';
 import { listArguments, rowsOf, SHORT_TIMEOUT_MS, webservice } from './webservice';
 
@@ -68,7 +69,7 @@ export const ensureUserList = (): typeof data.kullaniciList | undefined =>
  */
 export const userRecord = createBackgroundData(loginAndPeriodId, async () => {
   const asked = listArguments({ limit: 0, offset: 0 });
-  const outcome = await webservice.call<CompanyData['firmsInfo'][]>('sis_kullanici_listele', asked, SILENT);
+  const outcome = await webservice.call<UserRow[]>('sis_kullanici_listele', asked, SILENT);
   if (outcome.state === 'refused') infoPanel.addToLog(translate._(MAY_NOT_LIST_USERS));
   const rows = outcome.state === 'refused' ? [] : rowsOf(outcome);
   if (!rows) return false;

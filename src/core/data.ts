@@ -1,4 +1,5 @@
 import { findRowByKey, hasKey, type Key, keyOf, type Row, sameKey } from './keys';
+import type { Company, UserRow } from './records/system';
 
 export interface ListFilterEntry {
   field: string;
@@ -17,7 +18,6 @@ export interface Depo {
   hareket_gorebilme?: unknown;
   islem_yapabilme?: unknown;
   miktar_gorebilme?: unknown;
-  [field: string]: unknown;
 }
 export interface Sube {
   _key: Key;
@@ -57,7 +57,7 @@ const createConnectionState = () => ({
 
 /** Returns empty data of a company. `openCompany` fills all of it in one step. */
 export const createCompanyData = () => ({
-  firmsInfo: {} as Record<string, any>,
+  firmsInfo: {} as Partial<Company>,
   firma_kodu: '' as number | '',
   firma_adi: '',
   donem_kodu: '' as number | '',
@@ -67,7 +67,7 @@ export const createCompanyData = () => ({
   /** The day on which the user has chosen the fiscal period. */
   periodChosen: '',
   donemler: [] as PeriodRecord[],
-  donemlerAllData: [] as Record<string, any>[],
+  donemlerAllData: [] as Company[],
   anadovizadi: '',
   anadovizkey: '',
   raporlamadovizkey: '',
@@ -121,9 +121,9 @@ const createLoginForm = () => ({
 
 /** Returns empty data of a user. */
 const createUserData = () => ({
-  kullaniciList: [] as Record<string, any>[],
+  kullaniciList: [] as UserRow[],
   kullaniciKey: undefined as Key | undefined,
-  kullaniciDict: undefined as Record<string, any> | undefined,
+  kullaniciDict: undefined as Partial<UserRow> | undefined,
   /** The member code belongs to a master server. */
   testUser: false,
   /** Today's rates of the company's currencies. */

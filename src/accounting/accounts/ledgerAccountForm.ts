@@ -71,7 +71,7 @@ export const LedgerAccountForm = defineForm<LedgerAccount>({
     };
   },
   rules: [
-    fillFromTaxpayerRegistry(found => ({
+    fillFromTaxpayerRegistry<LedgerAccount>(found => ({
       set: {
         aciklama: found.Unvan,
         adres1: `${found.MahalleSemt ?? ''} ${found.CaddeSokak ?? ''}`.trim(),

@@ -188,7 +188,7 @@ export const AccountForm = defineForm<Account>({
       on: ['_key_sis_sube', 'potansiyel'],
       run: (form, _, change) => ({ set: { $seri: seriesAfterChange(form, change) ?? form.values.$seri } }),
     },
-    fillFromTaxpayerRegistry(valuesFromTaxpayer),
+    fillFromTaxpayerRegistry<Account>(valuesFromTaxpayer),
     { on: 'press:iys', run: confirmMobileNumber },
     presetSalesperson('scf.satiselemani.kullanici.cari'),
   ],

@@ -102,6 +102,27 @@ export interface Chat {
   readonly?: string;
 }
 
+/** A message of the chat, as `sis_chatekran_guncelle` sends it. */
+export interface ChatMessageRow {
+  _key: Key;
+  /** Text, or the name of the file. */
+  mesaj?: string;
+  /** When it was sent. */
+  tarih?: DayAndTime;
+  /** Key of the user who has sent it. */
+  _key_sis_kullanici_gonderici?: Key;
+  /** Login name of who has sent it. Notices of the server have none. */
+  gonderici?: string | null;
+  /** Whether it is a file. */
+  dosya?: TrueFalse;
+  /** Size of the file, in kilobytes. */
+  dosyaboyutu?: number | string;
+  /** Key of the message that it answers, 0 if none. */
+  _key_sis_chat_mesaj_yanit?: Key;
+  /** Text of that message. */
+  cevaplananmesaj?: string;
+}
+
 /** An entry in a calendar, as `sis_tumtakvim_girdi_getir` sends it. */
 export interface CalendarEntry {
   _key: Key;
@@ -219,6 +240,18 @@ export interface User {
   aciklama: string;
   /** Mail address. */
   eposta: string;
+  /** Mobile number. */
+  ceptel?: string;
+  /** State. A: active, P: passive. */
+  durum?: 'A' | 'P';
+  /** Keys of the user groups that he belongs to, joined by commas. */
+  secimgrupyetkikodu?: string;
+  /** How he is shown in the chat. 0: online, 1: invisible, 2: away, 3: busy. */
+  chat_durum?: number | string;
+  /** What he has written about himself in the chat, such as "On holiday". */
+  chat_durum_mesaj?: string;
+  /** Address of his picture. */
+  aws_url?: string;
 }
 
 /** A row of `sis_kullanici_listele`. */

@@ -133,10 +133,12 @@ test.each<
   ],
 ])('an order brings its own warehouse along: %s', async (_, type, take, from) => {
   demo.resetData();
-  const depolar = ['Merkez Depo', 'Mağaza'].map(name => demo.findRow('sis_depo', 'depoadi', name) as Depo);
-  const [own, other] = depolar as [Depo, Depo];
+  const depolar = ['Merkez Depo', 'Mağaza'].map(
+    name => demo.findRow('sis_depo', 'depoadi', name) as Depo & { _key_sis_sube: Key },
+  );
+  const [own, other] = [depolar[0]!, depolar[1]!];
   jest.replaceProperty(data, 'ontanimli__key_sis_depo', own._key);
-  jest.replaceProperty(data, 'subeler', [{ _key: own._key_sis_sube as Key, subeadi: 'Merkez', depolar }]);
+  jest.replaceProperty(data, 'subeler', [{ _key: own._key_sis_sube, subeadi: 'Merkez', depolar }]);
   const order = await open('SIP', '2', { cariData: demo.findRow('scf_carikart', 'carikartkodu', '120.003') });
   await order.session.changeHeader('_key_sis_depo_source', other._key);
   await order.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);

@@ -44,7 +44,7 @@ const LOCKED_FIELDS: Record<string, string[]> = {
  * Returns which fields of a discount or cost are locked, and what can be chosen in them, by its type. Its amount in
  * `tutar` is always locked, as the server computes it. Doesn't check the user's rights.
  */
-export function footerFieldStates(item: Partial<FooterItem>, mainCurrency: unknown): FieldStates {
+export function footerFieldStates(item: Partial<FooterItem>, mainCurrency: unknown): FieldStates<FooterItem> {
   const types = footerTypes[item.kalemturu ?? ''] ?? [];
   // When the user turns a discount into a cost, its type is the first one of those.
   const turu = types.some(([kind]) => kind === item.turu) ? item.turu : types[0]?.[0];

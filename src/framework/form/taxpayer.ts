@@ -25,9 +25,9 @@ export const taxpayerButtonLabel = (form: Form): string | undefined =>
  * result. Without a number asks him to type one first. `createPatch` returns what of the answer is set in the form; it
  * isn't called if nothing was found, or if the number has changed meanwhile.
  */
-export const fillFromTaxpayerRegistry = (
-  createPatch: (found: Values, form: Form, numberField: NumberField) => Maybe<FormPatch>,
-): FieldRule => ({
+export const fillFromTaxpayerRegistry = <R extends { [F in NumberField]?: string }>(
+  createPatch: (found: Values, form: Form<R>, numberField: NumberField) => Maybe<FormPatch<R>>,
+): FieldRule<R> => ({
   on: ['press:tckimlikno', 'press:verginumarasi'],
   async run(form, app, { field }) {
     const name = field.replace('press:', '') as NumberField;

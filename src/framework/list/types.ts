@@ -296,7 +296,7 @@ interface RowDisplay<R extends Row = Row> {
   /** The field by which users know the record. Its menu and the question before it is deleted show it. */
   titleField?: keyof R & string;
   /** Types of fields that the server's field list doesn't describe: `{ tutar: 'numeric', tarih: 'date' }`. */
-  fieldTypes?: FieldTypeMap;
+  fieldTypes?: { [F in keyof R]?: string };
   /** Fields that are emptied for users without a right: `{ 'per.per1000.01': ['maas'] }`. */
   hiddenWithoutRight?: Record<string, (keyof R & string)[]>;
   /** Texts that are shown in place of values: `{ durum: { A: 'Aktif', P: 'Pasif' } }`. */

@@ -112,7 +112,7 @@ export const GuestForm = defineForm<Guest>({
     };
   },
   rules: [
-    fillFromTaxpayerRegistry((found, _, number) => ({
+    fillFromTaxpayerRegistry<Guest>((found, _, number) => ({
       set: number === 'tckimlikno' ? guestFromRegistry(found) : payerFromRegistry(found),
     })),
     warnAboutSimilarGuest,
