@@ -184,7 +184,8 @@ const entryForm: FormDefinition<CalendarEntryValues> = {
   saveQuestion: false,
   async template({ row }, app) {
     const calendars = await fetchCalendarChoices(app);
-    const own = keyText(row._key_sis_takvim);
+    const entry: Partial<CalendarEntryRow> = row;
+    const own = keyText(entry._key_sis_takvim);
     if (own && !calendars.some(([key]) => key === own)) calendars.push([own, calendarName(row)]);
     return [
       page('Genel', [

@@ -1,4 +1,4 @@
-import type { Cheque } from '@/core/records/bank';
+import type { Cheque, ChequeRow } from '@/core/records/bank';
 import { defineForm } from '@/framework/form/defineForm';
 import { CURRENCY_AND_RATE, isRateLocked, linkToMainCurrency, rateRule } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
@@ -28,8 +28,10 @@ const fieldsOfKind = (form: Form<Cheque>): [missing: string, lockedLater: string
  * Returns whether the cheque is on further slips than the one that it came with. Then its amount and dates are locked.
  * Only the list's row says that, so it is false for a cheque opened without one.
  */
-const wasPassedOn = (form: Form<Cheque>): boolean =>
-  form.mode === 'Modify' && Number(form.row.bordrosayisi) > 1;
+function wasPassedOn({ mode, row }: Form<Cheque>): boolean {
+  const { bordrosayisi }: Partial<ChequeRow> = row;
+  return mode === 'Modify' && Number(bordrosayisi) > 1;
+}
 
 /**
  * Adds a field for the amount in the main currency after the rate, in place, because the server's template has none.

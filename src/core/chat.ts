@@ -4,10 +4,14 @@ import type { Chat } from './records/system';
 
 export interface ChatMessage {
   _id: Key;
+  text?: string;
+  /** The user has written it. */
+  own?: boolean;
   sent?: boolean;
   image?: string;
   dataType?: string;
-  [field: string]: any;
+  /** Only of messages that the server hasn't confirmed. */
+  state?: string;
 }
 export type Conversation = Chat;
 

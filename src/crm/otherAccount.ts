@@ -1,12 +1,15 @@
 import { hasKey, keyOf } from '@/core/keys';
+import type { MeetingNote } from '@/core/records/crm';
 import { nextTimestamp } from '@/core/timestamp';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { FieldRule, Form } from '@/framework/form/types';
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 
+/** A record about an account. */
+type AboutAccount = Pick<MeetingNote, '_key_scf_carikart'>;
 /** Returns the conditions for records that belong to the account in the form; [] while no account is chosen. */
-type FilterOfAccount = (form: Form) => [string, string, unknown][];
+type FilterOfAccount = (form: Form<AboutAccount>) => [string, string, unknown][];
 
 /**
  * Creates a rule for forms about an account: when the user chooses another one, asks the server with `listMethod`

@@ -166,7 +166,7 @@ export const AccountForm = defineForm<Account>({
   api: 'scf_carikart',
   emptiedInCopy: ['carikartkodu'],
   listScreen: form => (isYes(form.values.potansiyel) ? 'Miy1000' : 'Scf1100'),
-  convertRecord: record => ({
+  convertRecord: (record: Account) => ({
     ...record,
     // A stored account without a branch belongs to all of them.
     ...(hasKey(record._key) && { _key_sis_sube: record._key_sis_sube || 0 }),

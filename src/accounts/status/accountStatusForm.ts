@@ -13,7 +13,7 @@ const definition: FormDefinition<AccountStatus> = {
   api: { read: READ_METHOD, add: READ_METHOD, change: READ_METHOD },
   viewOnly: true,
   recordKey: (row, opener) => opener.dataScreen?._key ?? row._key,
-  async convertRecord(record, app) {
+  async convertRecord(record: AccountStatus, app) {
     const account = resultOf(await app.callServer<Account>('scf_carikart_getir', { key: record._key }));
     return account ? { ...record, _key: account } : record;
   },

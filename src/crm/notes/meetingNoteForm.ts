@@ -7,7 +7,7 @@ import type { Form } from '@/framework/form/types';
 import { presetSalesperson, statesFor } from '@/framework/form/vouchers';
 
 /** Returns the condition for contact persons of the account in the form; [] while no account is chosen. */
-function contactFilter(form: Form): [string, string, string][] {
+function contactFilter(form: Form<Pick<MeetingNote, '_key_scf_carikart'>>): [string, string, string][] {
   const account = keyOf(form.values._key_scf_carikart);
   return hasKey(account) ? [['yetkili_cari_key_list', 'ANY', keyText(account)]] : [];
 }

@@ -244,7 +244,7 @@ export const TaskForm = defineForm<TaskInForm>({
   template: ['gts1001', ''],
   api: 'gts_gorev',
   emptiedInCopy: ['gorevno', 'tamamlanmayuzdesi'],
-  convertRecord: task => ({
+  convertRecord: (task: Task) => ({
     ...task,
     ilgilikullanicikeys: usersByKeys(task.ilgilikullanicikeys),
     takipcikullanicikeys: usersByKeys(task.takipcikullanicikeys),

@@ -45,7 +45,11 @@ export const TaskStepForm = defineForm<TaskStepMovement>({
   template: ['gts1031', 'SHS'],
   api: 'gts_gorev_surec_hareket',
   listProps: form => ({ task: keyOf(form.values._key_gts_gorev) }),
-  convertRecord: record => ({ ...record, gorevtipi: record.gorevtipiack, surec: record.surecaciklama }),
+  convertRecord: (record: TaskStepMovement) => ({
+    ...record,
+    gorevtipi: record.gorevtipiack,
+    surec: record.surecaciklama,
+  }),
   fieldStates: () => statesFor('_key_gts_gorev gorevtipi surec', { locked: true }),
   prepareBody: ({ gorevtipi, surec, ...body }) => body,
 });

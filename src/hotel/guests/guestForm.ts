@@ -81,7 +81,7 @@ export const GuestForm = defineForm<Guest>({
   // A copy is made for another member of the family.
   emptiedInCopy: ['kodu', 'tckimlikno'],
   initialValues: () => ({ _key_sis_ulkeler: homeCountry() }),
-  convertRecord: async (card, app) => ({
+  convertRecord: async (card: Guest, app) => ({
     ...card,
     begendigiodalar: await fetchNamedRecords(card.begendigiodalar, 'odano', key =>
       app.callServer('ote_oda_getir', { key }).then(resultOf),

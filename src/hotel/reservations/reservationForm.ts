@@ -254,7 +254,7 @@ export const ReservationForm = defineForm<ReservationWithPrice>({
   template: ['ote1001', 'SHS'],
   api: 'ote_rezervasyonkarti',
   emptiedInCopy: ['rezno', 'iptaltarihi', 'iptalnedeni', 'iptaleden'],
-  convertRecord: async (record, app) => ({
+  convertRecord: async (record: Reservation, app) => ({
     ...record,
     ...totalsBeforeDiscounts(record),
     gazetekeys: await fetchNamedRecords(record.gazetekeys, 'aciklama', key =>

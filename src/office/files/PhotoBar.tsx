@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { Image, Pressable, ScrollView, StyleSheet } from 'react-native';
 import { colors } from '@/core/colors';
+import type { AttachedFile } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import type { Form, LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
@@ -20,13 +21,13 @@ export const furtherPhotosIn = ({
 }): readonly PickedFile[] => photos;
 
 /** Forms that have asked for their first photo: they don't ask again when their screen is drawn anew. */
-const startedForms = new WeakSet<Form>();
+const startedForms = new WeakSet<Form<AttachedFile>>();
 
 /**
  * Shows the photos of a new file, with a button to take another. Each photo becomes a file of its own. Asks for the
  * first one when the form opens.
  */
-export function PhotoBar({ form }: { form: LiveForm }) {
+export function PhotoBar({ form }: { form: LiveForm<AttachedFile> }) {
   const [type, data] = useForm(form, f => [f.values.datatipi, f.mode === 'New' ? f.values.data : undefined]);
   const photos = useForm(form, f => furtherPhotosIn(f.values));
   useEffect(() => {

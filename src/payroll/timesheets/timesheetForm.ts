@@ -164,7 +164,7 @@ export const TimesheetForm = defineForm<Timesheet>({
   listScreen: 'Per2000Functional',
   emptiedInCopy: ['kodu'],
   // The employee's card has newer values than the timesheet.
-  convertRecord(record) {
+  convertRecord(record: Timesheet) {
     const person = withoutOldLeavingDay(record._key_per_personel ?? {});
     const own = (['isebaslamatarihi', 'istenayrilmatarihi', 'sigortagrubu'] as const).filter(
       name => person[name],

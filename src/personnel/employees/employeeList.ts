@@ -1,6 +1,7 @@
 import { colors } from '@/core/colors';
 import { keyText } from '@/core/keys';
 import type { EmployeeRow } from '@/core/records/personnel';
+import type { DepartmentRow } from '@/core/records/system';
 import { listArguments } from '@/core/webservice';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
@@ -33,7 +34,7 @@ interface Departments {
  * answer; the list then offers another try.
  */
 async function loadDepartments(): Promise<Departments> {
-  const rows = await fetchForLoad<Row[]>('sis_departman_listele', listArguments());
+  const rows = await fetchForLoad<DepartmentRow[]>('sis_departman_listele', listArguments());
   if (!rows) return {};
   const keys = rows.map(row => keyText(row._key));
   return {

@@ -2,9 +2,10 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { hasKey, keyText } from '@/core/keys';
 import { useObservable } from '@/core/observable';
+import type { WaiterRow } from '@/core/records/restaurant';
 import { GUEST_COUNTS, priceOptions } from '@/restaurant/shared/options';
 import { ensurePart } from '@/restaurant/shared/restaurantData';
-import { PERSON_NUMBERS, type Row } from '@/restaurant/shared/types';
+import { PERSON_NUMBERS } from '@/restaurant/shared/types';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { Option } from '@/ui/fields/options';
@@ -32,7 +33,7 @@ export async function showOptions(props: Props): Promise<void> {
 }
 
 /** Returns people to choose from, with "..." for none at the top. */
-const personOptions = (rows: readonly Row[]): Option<string>[] => [
+const personOptions = (rows: readonly Pick<WaiterRow, '_key' | 'adisoyadi'>[]): Option<string>[] => [
   ['', '...'],
   ...rows.map((one): Option<string> => [keyText(one._key), one.adisoyadi]),
 ];

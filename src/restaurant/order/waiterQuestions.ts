@@ -1,3 +1,4 @@
+import type { RestaurantOrder } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { formatWithCurrency } from '@/restaurant/shared/amounts';
 import { GUEST_COUNTS } from '@/restaurant/shared/options';
@@ -11,7 +12,10 @@ import { MONEY_RULES } from '@/ui/fields/numberTyping';
  * whether he knows that it has arrived. After a yes returns that record ({} without one), after a no "missing",
  * undefined if he leaves. `of`: begins the question, "Masa 5: ".
  */
-export async function askWhichRecord([like]: readonly Row[], of = ''): Promise<Row | 'missing' | undefined> {
+export async function askWhichRecord(
+  [like]: readonly Partial<RestaurantOrder & { urunler: string }>[],
+  of = '',
+): Promise<Row | 'missing' | undefined> {
   const what = like?.urunler
     ? `${translate._('Masada')}: ${like.urunler}.`
     : like &&

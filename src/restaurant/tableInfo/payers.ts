@@ -1,6 +1,9 @@
 import { findRowByKey, type Key, keyText } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
-import type { RestaurantOrderRow } from '@/core/records/restaurant';
+import type { AccountRow } from '@/core/records/accounts';
+import type { GuestCardRow } from '@/core/records/hotel';
+import type { RestaurantOrderRow, UnpaidAccountRow } from '@/core/records/restaurant';
+import type { Decimal } from '@/core/records/values';
 import { resultOf, rowsOf, withRetries } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { ALL_ROWS } from '@/restaurant/shared/restaurantData';
@@ -51,20 +54,28 @@ export const PAYER_KINDS: PayerKind[] = [
 export const payerKindOf = (info: TableInfo, cardFirst: boolean): PayerKind =>
   PAYER_KINDS.find(kind => keyText(info[kind.field])) ?? PAYER_KINDS[cardFirst ? 1 : 0]!;
 
+/** The row of an account, a hotel guest's card, or an account that nobody pays for. */
+type PayerRow = Partial<AccountRow & GuestCardRow & UnpaidAccountRow> & {
+  /** What has been charged to a guest's card. */
+  harcamatutari?: Decimal;
+  /** Up to which amount a guest's card can be charged. */
+  kredilimiti?: Decimal;
+};
+
 /**
  * Returns the name of a hotel guest or an account; of an account the field that the company has chosen for that, or
  * else its usual name. "" without a record.
  */
 export const payerName = (
   kind: PayerKind,
-  row: Row | undefined,
+  row: PayerRow | undefined,
   parameters: RestaurantParameters,
 ): string => {
   if (!row) return '';
   if (kind.field === '_key_ote_poskarti') return row.misafiradisoyadi ?? '';
   const isAccount = kind.field === '_key_scf_carikart';
   return (
-    row[isAccount ? parameters.accountNameField : parameters.unpayableNameField] ||
+    (row as Row)[isAccount ? parameters.accountNameField : parameters.unpayableNameField] ||
     (isAccount ? row.unvan : row.adisoyadi) ||
     ''
   );
@@ -82,7 +93,7 @@ const NO_CREDIT: Credit = { balance: '0', limit: '0', left: '0' };
  * Returns the balance, the limit and what is left of the limit for an account or hotel guest's card: "250.5". What is
  * left can be below 0. All are "0" without a record, and for accounts that nobody pays for.
  */
-export function creditOf(field: PayerKind['field'], row: Row | undefined): Credit {
+export function creditOf(field: PayerKind['field'], row: PayerRow | undefined): Credit {
   if (!row || field === '_key_rst_odenmez') return NO_CREDIT;
   const isCard = field === '_key_ote_poskarti';
   const balance = toBigOrZero(isCard ? row.harcamatutari : row.bakiye);

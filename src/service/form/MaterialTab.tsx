@@ -11,6 +11,7 @@ import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE_MODE, type ScanMode } from '@/framework/barcode/scanModes';
 import { useCardDesign } from '@/framework/form/lineCards';
 import { chooseLineAction } from '@/framework/form/lineMenu';
+import type { FormValues } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
@@ -20,6 +21,7 @@ import { hasLinesForLots } from '@/framework/session/lotQuantities';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import type { ServiceFormValues } from '../fields';
 import type { OpenServiceForm } from './openServiceForm';
 import { changeToUserWarehouse, PARTS_LEAVE_FROM, partsWarehouse } from './partsWarehouse';
 
@@ -78,10 +80,11 @@ const selectionProps = (fieldname: string, targetresultkey: string) => ({
  * adds them to the form on the server. Adds nothing if he leaves.
  */
 async function selectProducts(service: OpenServiceForm): Promise<void> {
+  const entered: FormValues<ServiceFormValues> = service.form?.values ?? {};
   await service.bulkEntry.selectProducts('Scf2300', {
     ...selectionProps('_key_stoklar', 'stokkartkodu'),
     // The one just chosen counts before the server has answered.
-    key_sis_depo: keyOf(service.form?.values._key_sis_depo ?? service.session.document?._key_sis_depo),
+    key_sis_depo: keyOf(entered._key_sis_depo ?? service.session.document?._key_sis_depo),
   });
 }
 

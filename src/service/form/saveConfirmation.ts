@@ -8,6 +8,7 @@ import { translate } from '@/core/translate';
 import { describeKindAndDate } from '@/framework/form/formConfirmation';
 import type { FormModel } from '@/framework/form/formModel';
 import { valueName } from '@/framework/form/template';
+import type { FormValues } from '@/framework/form/types';
 import {
   type ConfirmationRule,
   large,
@@ -19,6 +20,7 @@ import type { LineId } from '@/framework/session/editingSession';
 import { lineName, lineUnits, quantityWithUnit } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
+import type { ServiceFormValues } from '../fields';
 import { describeEndedWarranty, formatTotal, UNDER_WARRANTY } from '../serviceFormRow';
 import { hasWarehouseChanged, PARTS_LEAVE_FROM, partsWarehouse } from './partsWarehouse';
 import { hasAddedMaterial, type ServiceSession } from './serviceSession';
@@ -29,7 +31,7 @@ export interface ServiceFormToConfirm extends EditContext {
   /** Title of the screen. */
   title: string;
   /** The values as the form shows them. The material is only in the session, as `session.lines`. */
-  form: FormModel;
+  form: FormModel & { readonly values: FormValues<ServiceFormValues> };
   /** It is stored already, and is being changed. */
   isStored: boolean;
   /** Its fiscal period, if that isn't the present one. */

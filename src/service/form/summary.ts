@@ -7,7 +7,7 @@ import type { Decimal } from '@/core/records/values';
 import { describeCode } from '@/framework/barcode/scanQueue';
 import type { FormModel } from '@/framework/form/formModel';
 import type { FormValues } from '@/framework/form/types';
-import { ACCOUNT, STEP } from '../fields';
+import { ACCOUNT, type ServiceFormValues, STEP } from '../fields';
 import type { ServiceFormSummary } from '../serviceFormRow';
 import type { OpenServiceForm } from './openServiceForm';
 
@@ -72,15 +72,16 @@ export function expectedRow(
   form: FormModel,
 ): ServiceFormSummary & { codesNotInTotal: readonly string[] } {
   const { session, scanQueue } = service;
+  const values: Partial<ServiceFormValues> = form.values;
   const codesNotInTotal = scanQueue.codes
     .get()
     .filter(({ unsent, entry }) => unsent && !session.wasCarriedOut(entry));
   return {
-    fisno: form.values.fisno,
+    fisno: values.fisno,
     cariunvan: form.values[ACCOUNT]?.unvan,
-    adresadi: branchAddressName(form.values.adres1),
+    adresadi: branchAddressName(values.adres1),
     nettutar: totalsOf(service, form, session.hasTotals).net,
-    garantikapsaminda: form.values.garantikapsaminda,
+    garantikapsaminda: values.garantikapsaminda,
     codesNotInTotal: codesNotInTotal.map(describeCode),
     [STEP]: keyOf(form.values[STEP]),
   };
