@@ -1,17 +1,31 @@
 // Part of `npm run types`. Finds mistakes with the server's records (src/core/records) that the compiler lets pass:
 // - `===` between two record keys: the same key can be a number in one answer and a text in another
 // - `+` or `<` between amounts or quantities of the server (type `Decimal`), which are texts
-// - a misspelt field in an object that a function returns, such as `({ set: { acikalma: 'x' } })`, or in
-//   `...statesFor('tarih sat', {…})`
+// - a misspelt field in an object that a function returns, such as `({ set: { acikalma: 'x' } })` or
+//   `rows.map((row): AccountRow => ({ ...row, unvna: '' }))`, or in `...statesFor('tarih sat', {…})`
 // - a misspelt field in a text of a definition, such as `on: 'mikatr'`
 // It collects all such places in src, asks the compiler for their types, and prints the mistakes with file and line.
+import { readdirSync, readFileSync } from 'node:fs';
 import { type Node, type SourceFile, SyntaxKind } from 'typescript/ast';
 import { API, type TypeReference } from 'typescript/sync';
 
 const EQUALITY = /^[!=]==?$/;
 const TEXT_OPERATORS = /^(\+|\+=|[<>]=?)$/;
+const RECORDS = `${import.meta.dirname}/../src/core/records`;
+/** Names of the records' types, such as AccountRow, without those that have numbered fields of any number. */
+const recordNames = readdirSync(RECORDS)
+  .filter(name => !/^values|test/.test(name))
+  .flatMap(name =>
+    readFileSync(`${RECORDS}/${name}`, 'utf8')
+      .split(/^export (?:interface|type) /m)
+      .slice(1),
+  )
+  .filter(declaration => !/^ {2}\[/m.test(declaration))
+  .map(declaration => /^\w+/.exec(declaration)![0]);
 /** Types of objects whose property names are fields of a record, written as an editor shows them. */
-const FIELDS_OF_RECORD = /^(FormValues|NewValues|FieldStates)<\w+>( \| (undefined|null|void))*$/;
+const FIELDS_OF_RECORD = new RegExp(
+  `^((FormValues|NewValues|FieldStates)<\\w+>|((Partial|Linked)<)?(${recordNames.join('|')})>?)( \\| (undefined|null|void))*$`,
+);
 
 /** Types of definitions whose first type argument is a record. */
 const DEFINITION = /^(FieldRule|LinkedFields|FormDefinition|LineFormDefinition)<[A-Z]/;

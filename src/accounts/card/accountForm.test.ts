@@ -268,6 +268,6 @@ test.each<[string, FormOpenProps, Values, Values, string[][], Values]>([
   const { form } = await openCard(props, { parameters, defaults: { branch: 7 } });
   for (const [name, value] of Object.entries(edits)) form.setAsUser(name, value);
   const { field } = form.observableField('carikartkodu').get();
-  expect(field.filters.map((one: Values) => [one.field, String(one.value)])).toEqual(filters);
+  expect(field.filters!.map((one: Values) => [one.field, String(one.value)])).toEqual(filters);
   expect(field).toMatchObject(more);
 });

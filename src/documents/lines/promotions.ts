@@ -1,6 +1,7 @@
+import type { Key } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
-import type { Promotion } from '@/core/records/documents';
+import type { DocumentLine, Promotion, PromotionGift } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { callWithRetry, confirm, refusalReasons, showRefusal } from '@/framework/session/editContext';
@@ -61,6 +62,10 @@ export const defaultGiftQuantities = (promotion: Partial<Promotion>): Record<str
   return stock && !another && many.gt(0) ? { [String(stock._key)]: many.toFixed() } : {};
 };
 
+/** A gift with its quantity, as it is sent. */
+type ChosenGift = Omit<PromotionGift, 'birimkey'> &
+  Pick<DocumentLine, 'miktar'> & { _key_scf_kalem_birimleri: Key };
+
 /**
  * Returns the gifts for which the user has entered a quantity, as they are sent, and in `refusal` why he can't have
  * them: too many pieces, or several products where only one is allowed. `gifts` is [] if he has entered nothing. Shows
@@ -69,12 +74,12 @@ export const defaultGiftQuantities = (promotion: Partial<Promotion>): Record<str
 export function selectedGifts(
   promotion: Partial<Promotion>,
   giftQuantities: Record<string, string>,
-): { gifts: Row[]; refusal?: string } {
-  const gifts: Row[] = (promotion.hediyestokdetails ?? []).flatMap(stock => {
+): { gifts: ChosenGift[]; refusal?: string } {
+  const gifts = (promotion.hediyestokdetails ?? []).flatMap((stock): ChosenGift[] => {
     const miktar = giftQuantities[String(stock._key)];
     if (!toBig(miktar)?.gt(0)) return [];
     const { _key, stokkartkodu, aciklama, birimkey } = stock;
-    return [{ _key, stokkartkodu, aciklama, _key_scf_kalem_birimleri: birimkey, miktar }];
+    return [{ _key, stokkartkodu, aciklama, _key_scf_kalem_birimleri: birimkey, miktar: miktar! }];
   });
   const most = maxGiftQuantity(promotion);
   const sum = gifts.reduce((all, gift) => all.plus(gift.miktar), new Big(0));

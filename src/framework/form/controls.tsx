@@ -51,7 +51,7 @@ const TAXPAYER_NUMBERS = ['tckimliknotnb', 'verginumarasitnb', 'tnb'];
 function textKindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
   if (widgettype === 'note' || widgettype === 'txe') return 'note';
   if (widgettype === 'telefon' || extra === 'phone') return 'phone';
-  if (extra === 'numeric' || TAXPAYER_NUMBERS.includes(extra)) return 'digits';
+  if (extra === 'numeric' || TAXPAYER_NUMBERS.includes(extra ?? '')) return 'digits';
   // The server doesn't mark all e-mail fields, and other texts are written in capitals.
   return extra === 'email' || /e-?(posta|mail)\d?$/i.test(fieldname) ? 'email' : 'text';
 }
@@ -73,7 +73,7 @@ const createContactButton = (kind: 'phone' | 'email', text: string): FieldAction
  */
 const createRuleButton = (field: FieldDefinition, form: FormModel): FieldAction => ({
   icon: 'sync',
-  label: field.press,
+  label: field.press!,
   onPress: () => finishEditing(() => form.emit(`press:${valueName(field.fieldname)}`)),
 });
 
@@ -247,8 +247,8 @@ const ButtonControl = ({ field, form, ...p }: ControlProps) => (
   <NuvImageField
     {...p}
     readonly={p.readonly && !field.views}
-    icon={field.icon}
-    callbackMessage={field.callbackMessage}
+    icon={field.icon!}
+    callbackMessage={field.callbackMessage!}
     onPress={message => form.emit(`press:${message}`)}
   />
 );

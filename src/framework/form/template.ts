@@ -8,7 +8,7 @@ import { type Option, parseOptions } from '@/ui/fields/options';
 import type { NumberSeries } from '@/ui/lookup/NuvKeyEdit';
 
 /** A field of the server's screen template. */
-export interface FieldDefinition {
+export interface FieldDefinition extends Partial<Omit<NumberSeries, 'table_name' | 'column_name'>> {
   /** Whole name, such as "scf_kasaislemleri.borc". */
   fieldname: string;
   widgettype: string;
@@ -35,7 +35,38 @@ export interface FieldDefinition {
   leastprecision?: number;
   /** The button changes nothing, so it can be pressed in view mode, too. */
   views?: boolean;
-  [more: string]: any;
+  /** How many decimals a number takes at most. */
+  precision?: number | string;
+  /** The longest text or number that can be typed. */
+  maxlen?: number | string;
+  /** The same, and counts more than `maxlen`. */
+  minMaxlen?: number | string;
+  /** The highest number that can be entered. */
+  limit?: number | string;
+  /** What kind of text it takes, such as "phone", "email" or "numeric". */
+  extrawidgettype?: string;
+  /** 'none': the text isn't written in capitals. */
+  autoCapitalize?: string;
+  /** The cursor is here when the form opens. */
+  autoFocus?: boolean;
+  /** True, in one of several spellings, if there is no button that empties the field. */
+  optional_delete?: unknown;
+  /** Further parameters for the list in which the user picks a record. */
+  optional_parameters?: unknown;
+  /** True, in one of several spellings, if the document's type of operation has set the value: then it is locked. */
+  ustIslem?: unknown;
+  /** Label of a button beside the field. */
+  press?: string;
+  /** What the label's menu offers: screen or event, text and right of each entry. */
+  helperscreen?: any[][];
+  /** Icon of a button. */
+  icon?: string;
+  /** Pressing the button emits 'press:' and this text. */
+  callbackMessage?: string;
+  /** false: the record's number isn't fetched when the form opens. */
+  getDataOnStart?: boolean;
+  /** false: the record's number stays when its series changes, such as by another branch. */
+  widgetUpdate?: boolean;
 }
 
 export interface Page {
