@@ -250,7 +250,7 @@ export function createEntryToSend(
   record: EntryFormValues,
   user: unknown,
   isNew: boolean,
-): Record<string, unknown> {
+): { [F in keyof (CalendarEntryRow & CalendarEntryValues)]?: unknown } {
   const calendar = keyNumber(values._key_sis_takvim);
   const kind = Number(values.hatirlatmatipi1);
   const repeats = values.cogalt && values.tekrarperyodu && values.tekrarsayisi;

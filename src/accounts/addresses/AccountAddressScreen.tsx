@@ -49,7 +49,7 @@ async function fetchAddresses(accountKey: Key): Promise<LoadState> {
  * wants; false if he gives up.
  */
 async function savePosition({ _key }: AccountCardAddress, point: Point): Promise<boolean> {
-  const kart = {
+  const kart: Partial<Record<keyof AccountCardAddress, unknown>> = {
     _key,
     koordinat_latitude: roundDegrees(point.latitude),
     koordinat_longitude: roundDegrees(point.longitude),

@@ -15,7 +15,7 @@ const definition: FormDefinition<AccountStatus> = {
   recordKey: (row, opener) => opener.dataScreen?._key ?? row._key,
   async convertRecord(record: AccountStatus, app) {
     const account = resultOf(await app.callServer<Account>('scf_carikart_getir', { key: record._key }));
-    return account ? { ...record, _key: account } : record;
+    return { ...record, ...(account && { _key: account }) };
   },
   fieldStates: form => {
     const alwaysShown = new Set<string>([

@@ -2,7 +2,7 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { AccountRow } from '@/core/records/accounts';
-import type { BankSlip, BankSlipLine } from '@/core/records/bank';
+import type { BankSlip, BankSlipLine, BankSlipRow } from '@/core/records/bank';
 import { translate } from '@/core/translate';
 import { createBalanceBar } from '@/framework/form/BalanceBar';
 import {
@@ -60,9 +60,10 @@ const AUTHORITY_GROUP = 17;
  * Returns whether a cheque slip has made this bank slip, so that it can't be changed. Also true if that isn't known, as
  * the opening list doesn't say.
  */
-const isMadeByCheques = ({ row, screenParams }: Form<BankSlip>): boolean =>
-  !screenParams.bcsfisiDuzenlenebilir &&
-  (row._key_bcs_cs_bordro === undefined || hasKey(keyOf(row._key_bcs_cs_bordro)));
+function isMadeByCheques({ row, screenParams }: Form<BankSlip>): boolean {
+  const { _key_bcs_cs_bordro: chequeSlip }: Partial<BankSlipRow> = row;
+  return !screenParams.bcsfisiDuzenlenebilir && (chequeSlip === undefined || hasKey(chequeSlip));
+}
 
 /**
  * Returns a copy of the record that has the reporting currency and rate of its first line, because the server only

@@ -1,6 +1,7 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { findRowByKey, hasKey } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
+import type { DocumentRow } from '@/core/records/documents';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
@@ -79,11 +80,15 @@ export class DocumentSources {
    * Reads a source from the server as its list shows it now. Undefined if it was deleted, if there is no answer within
    * 5 seconds, or without asking if the listed row had nothing that could be compared. Shows no message.
    */
-  private async fetchLatestRow({ type, row, are }: DocumentSource): Promise<Row | undefined> {
+  private async fetchLatestRow({
+    type,
+    row,
+    are,
+  }: DocumentSource): Promise<Partial<DocumentRow> | undefined> {
     if (!hasKey(keyTextOf(row)) || !PROGRESS_FIELDS[are].some(name => name in row)) return undefined;
     const filters = [{ field: '_key', operator: '=', value: keyTextOf(row) }];
     const list = `${documentKinds[type].table}_listele${are === 'lines' ? '_ayrintili' : ''}`;
-    const read = await this.app.callServer<Row[]>(list, listArguments({ filters, limit: 1 }), {
+    const read = await this.app.callServer<DocumentRow[]>(list, listArguments({ filters, limit: 1 }), {
       silent: true,
       ms: 5000,
     });

@@ -1,4 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
+import type { CashBox } from '@/core/records/cash';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import {
@@ -162,7 +163,7 @@ async function removeCashBoxOfOtherBranch(context: DocumentContext): Promise<voi
   const { session, app } = context;
   const { [CASH_BOX]: box, [BRANCH]: branch } = session.document!;
   if (!hasRef(box)) return;
-  const card = resultOf<Row>(
+  const card = resultOf<CashBox>(
     await app.callServer('scf_kasakart_getir', { key: keyOf(box) }, { silent: true }),
   );
   const isOwn = card && (!hasRef(card._key_sis_sube) || sameRef(card._key_sis_sube, branch));

@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { currentTime, formatTime } from '@/core/days';
 import { hasKey } from '@/core/keys';
+import type { DocumentHeader } from '@/core/records/documents';
 import { openingDateAndTime } from '@/framework/form/vouchers';
 import { callInLiveSession } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
@@ -40,7 +41,7 @@ export async function updateDateAndRates(context: DocumentContext): Promise<void
   const settings = context.app.userSettings();
   const { bookingDay } = settings.defaults;
   const isMoved = !String(tarih).startsWith(bookingDay);
-  const now = {
+  const now: Partial<Pick<DocumentHeader, 'tarih' | 'saat'>> = {
     tarih: bookingDay,
     ...(isMoved && !!saat && !isTyped('saat') && { saat: formatTime(currentTime()) }),
   };

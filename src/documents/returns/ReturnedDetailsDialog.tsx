@@ -4,11 +4,11 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Row } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
+import type { SoldDetail } from './returnLines';
 
 /**
  * Asks the user in a dialog which serials, lots or variants of a sold line are returned, `quantity` in all at most.
@@ -16,10 +16,10 @@ import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
  */
 export const askForReturnedDetails = (
   name: string,
-  details: Row[],
+  details: SoldDetail[],
   quantity: Big,
-): Promise<Row[] | undefined> =>
-  openDialog<Row[]>(
+): Promise<SoldDetail[] | undefined> =>
+  openDialog<SoldDetail[]>(
     'İade Edilenler',
     close => <ReturnedDetailsDialog name={name} details={details} most={quantity} close={close} />,
     {
@@ -30,9 +30,9 @@ export const askForReturnedDetails = (
 /** The dialog of `askForReturnedDetails`. `close` gets undefined if the user gives up. */
 function ReturnedDetailsDialog(p: {
   name: string;
-  details: Row[];
+  details: SoldDetail[];
   most: Big;
-  close: (back?: Row[]) => void;
+  close: (back?: SoldDetail[]) => void;
 }) {
   // If there is only one, the user just confirms it.
   const [typed, setTyped] = useState<Record<number, string | null>>(

@@ -7,6 +7,8 @@ import type {
   DocumentLine,
   VariantQuantity,
 } from '@/core/records/documents';
+import type { SerialOrLot } from '@/core/records/stock';
+import type { Linked } from '@/core/records/values';
 import { translate } from '@/core/translate';
 import { type CallOutcome, listArguments, rowsOf, withRetries } from '@/core/webservice';
 import type { DocumentContext } from '@/documents/documentContext';
@@ -21,15 +23,20 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import { detailName, lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { MAIN_UNIT, returnedLineProblem, type SoldLineRow, soldLineName } from './returnableQuantity';
 
+/** A serial, lot or variant of a sold line, with its quantity in the main unit. */
+export type SoldDetail = Partial<
+  VariantQuantity & Pick<SerialOrLot, 'numarasi' | 'turu'> & { _key_scf_serilot: Linked<SerialOrLot> }
+>;
+
 /**
  * Asks the user which of a line's serials, lots or variants are returned. `quantity`: how much at most, in the main
  * unit. Undefined if he leaves: the line isn't returned.
  */
 export type AskForReturnedDetails = (
   name: string,
-  details: Row[],
+  details: SoldDetail[],
   quantity: Big,
-) => Promise<Row[] | undefined>;
+) => Promise<SoldDetail[] | undefined>;
 
 /** The fields of a line's five discounts, in percent. */
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
@@ -208,16 +215,16 @@ async function createReturnLine(
   const haveOwnPrices = [averagePrice, averagePrice.times(mainUnits)].some(
     it => it.gt(0) && it.round(2).eq(linePrice.round(2)),
   );
-  const priceOf = ({ birimfiyati }: Row): Big =>
+  const priceOf = ({ birimfiyati }: SoldDetail): Big =>
     haveOwnPrices ? price.times(toBigOrZero(birimfiyati)).div(averagePrice).round(10) : price;
 
-  const details: Record<string, Row[]> = {};
+  const details: Record<string, SoldDetail[]> = {};
   for (const name of ['m_seriler', 'm_varyantlar'] as const) {
-    const all: Row[] = row[name] ?? [];
+    const all: SoldDetail[] = row[name] ?? [];
     const detailQuantity = isInMainUnit ? quantity : quantity.times(mainUnits);
     // If only one was sold there is nothing to ask.
     const onlyDetail = line[name]?.length === 1 && [{ ...all[0]!, miktar: detailQuantity.toFixed() }];
-    const returnedDetails: Row[] | undefined = sumField(all, 'miktar').lte(detailQuantity)
+    const returnedDetails: SoldDetail[] | undefined = sumField(all, 'miktar').lte(detailQuantity)
       ? all
       : onlyDetail || (await askForDetails(lineName(line), all, detailQuantity));
     if (!returnedDetails) return undefined;
@@ -280,7 +287,7 @@ async function copySoldValues(context: DocumentContext, id: LineId, wanted: Line
     outcomes.push(await callWithRetry(context, () => session.changeLine(id, name, value)));
   }
   if (m_seriler && !session.findLine(id)?.m_seriler?.length) {
-    const codes = m_seriler.map((one: Row) => ({
+    const codes = m_seriler.map((one: SoldDetail) => ({
       no: one._key_scf_serilot?.numarasi ?? one.numarasi,
       miktar: String(one.miktar),
       turu: one.turu,

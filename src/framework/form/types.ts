@@ -422,6 +422,9 @@ export interface FormBase<R = Values, Parent = Values> {
   changeDateRight?: string;
 }
 
+/** A record as its form needs it: the same fields, some of them written in another way. */
+export type ConvertedRecord<R> = { [F in keyof R]?: any } & { [formOnly: `$${string}`]: any };
+
 /** Which record a form was opened for. */
 export interface FormTarget {
   /** Key of the record; undefined for a new one. */
@@ -480,7 +483,7 @@ export interface FormDefinition<R = Values> extends FormBase<R> {
   /** The record can never be changed, because the server computes it. */
   viewOnly?: true;
   /** Returns the record as the form needs it. Called whenever the record was read. */
-  convertRecord?(record: Values, app: AppServices): Values | Promise<Values>;
+  convertRecord?(record: Values, app: AppServices): ConvertedRecord<R> | Promise<ConvertedRecord<R>>;
   /** Names of values that are empty in a copy. Documents have `resetCopy` in documents/form/initialValues.ts for this. */
   emptiedInCopy?: ValueName<R>[];
   /**

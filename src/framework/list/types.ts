@@ -302,7 +302,7 @@ interface RowDisplay<R extends Row = Row> {
   /** Texts that are shown in place of values: `{ durum: { A: 'Aktif', P: 'Pasif' } }`. */
   valueTexts?: { [F in keyof R]?: ValueTexts };
   /** Returns values that are shown in place of the server's, such as a quantity in another unit. */
-  shownValues?(row: R): Partial<Row>;
+  shownValues?(row: R): Partial<R>;
   /** Columns whose texts are only found in the record's form. They are read from its template on the server. */
   valueTextsFromForm?: { columns: (keyof R & string)[]; template: [name: string, type: string] };
   /** Returns the row's background colour, undefined for the usual one. */

@@ -15,7 +15,7 @@ import type { AppServices } from '@/framework/appServices';
 import { isMatch } from '@/framework/sending/compare';
 import { type PendingRequest, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
 import { EditingSession } from '@/framework/session/editingSession';
-import { STEP } from '../fields';
+import { type DEPARTMENT, STEP } from '../fields';
 import { serviceSession } from '../form/serviceSession';
 import { fetchRow, HAS_DRAFT_TEXT, hasDraft } from '../serviceFormRow';
 import { requiresSignature, requiresWork } from '../serviceSteps';
@@ -166,7 +166,7 @@ const createWorkLine = (
   { solution, time, unit, text }: NamedWork,
   stepKey: unknown,
   departmentKey: unknown,
-) => ({
+): Record<keyof ServiceFormWork | typeof STEP | typeof DEPARTMENT, unknown> => ({
   _key: 0,
   _key_shy_soruncozumturu: keyNumber(solution),
   harcananzaman: time,
