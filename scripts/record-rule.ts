@@ -24,7 +24,7 @@ const recordNames = readdirSync(RECORDS)
   .map(declaration => /^\w+/.exec(declaration)![0]);
 /** Types of objects whose property names are fields of a record, written as an editor shows them. */
 const FIELDS_OF_RECORD = new RegExp(
-  `^((FormValues|NewValues|FieldStates|ConvertedRecord)<\\w+>|((Partial|Linked)<)?(${recordNames.join('|')})>?)( \\| (undefined|null|void))*$`,
+  `^((FormValues|NewValues|FieldStates|ConvertedRecord)<\\w+( & \\w+)*>|((Partial|Linked)<)?(${recordNames.join('|')})>?)( \\| (undefined|null|void))*$`,
 );
 
 /** Types of definitions whose first type argument is a record. */

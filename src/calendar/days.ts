@@ -3,7 +3,7 @@ import { findRowByKey, hasKey, type Key, keyNumber, keyText, sameKey } from '@/c
 import { parseMobileNumber } from '@/core/mobileNumber';
 import type { CalendarEntryRow, UserRow } from '@/core/records/system';
 import { translate } from '@/core/translate';
-import type { FormValues } from '@/framework/form/types';
+import type { ConvertedRecord, FormValues } from '@/framework/form/types';
 
 /** Codes of the reminders that are sent to a mail address or mobile number. */
 export const [MAIL, SMS] = [2, 3];
@@ -250,7 +250,7 @@ export function createEntryToSend(
   record: EntryFormValues,
   user: unknown,
   isNew: boolean,
-): { [F in keyof (CalendarEntryRow & CalendarEntryValues)]?: unknown } {
+): ConvertedRecord<CalendarEntryRow & CalendarEntryValues> {
   const calendar = keyNumber(values._key_sis_takvim);
   const kind = Number(values.hatirlatmatipi1);
   const repeats = values.cogalt && values.tekrarperyodu && values.tekrarsayisi;

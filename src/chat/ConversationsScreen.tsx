@@ -45,8 +45,9 @@ const loginNameBesideName = (row: Conversation): string =>
 function showAsRead(row: Conversation): void {
   const rows = chat.state.get().conversations ?? NONE;
   chat.setConversations(
-    rows.map(other =>
-      conversationIdOf(other) === conversationIdOf(row) ? { ...other, okunmayanmesaj: 0 } : other,
+    rows.map(
+      (other): Conversation =>
+        conversationIdOf(other) === conversationIdOf(row) ? { ...other, okunmayanmesaj: 0 } : other,
     ),
   );
 }

@@ -1,6 +1,9 @@
 import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { Big, divideOrZero, toBigOrZero as read, toBig } from '@/core/numbers';
+import type { Account } from '@/core/records/accounts';
+import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
+import type { Linked } from '@/core/records/values';
 import type { Row } from '@/framework/session/editingSession';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 import { type DocumentSetup, hasOnlyProducts, isParameterOff } from '../documentSetup';
@@ -16,6 +19,19 @@ const compound = (line: Row): Big =>
       HUNDRED,
     ),
   );
+
+/** A document's header. Its account says which of a day's exchange rates counts for it: 0 to 3, or 9 for the company's. */
+type CalculatedDocument = Partial<Omit<AnyDocumentHeader, '_key_scf_carikart'>> & {
+  _key_scf_carikart?: Linked<Account & { dovizkurturu: string }>;
+};
+
+/** A line with what only the calculator knows of it. */
+type CalculatedLine = Partial<AnyDocumentLine> & {
+  /** Its unit, as `mainUnitsPerUnit` takes it. */
+  miktarBirimi?: Row;
+  /** Price of the main unit, if the user has entered that. */
+  ABirimFiyat?: unknown;
+};
 
 /**
  * Recomputes the amounts of a line after one of its fields has changed, without the server. No screen uses it so far:
@@ -46,8 +62,8 @@ export class KalemHesaplayici {
 
   constructor(
     /** The line. `hesapla` changes it in place. */
-    readonly ObjKalem: Row,
-    private readonly document: Row,
+    readonly ObjKalem: CalculatedLine,
+    private readonly document: CalculatedDocument,
     private readonly setup: DocumentSetup,
     private readonly getDovizKurlari: () => Promise<Row[]>,
   ) {}
@@ -59,7 +75,7 @@ export class KalemHesaplayici {
     // The server's columns keep ten places.
     const text = value.round(10).toFixed();
     this.ObjChange[field] = text;
-    this.ObjKalem[field] = text;
+    (this.ObjKalem as Row)[field] = text;
     return value;
   }
 

@@ -39,7 +39,7 @@ function ReturnedDetailsDialog(p: {
     p.details.length === 1 ? { 0: p.most.toFixed() } : {},
   );
   const quantities = p.details.map((_, at) => toBigOrZero(typed[at]));
-  const returnedDetails = p.details.flatMap((one, at) =>
+  const returnedDetails = p.details.flatMap((one, at): SoldDetail[] =>
     quantities[at]!.gt(0) ? [{ ...one, miktar: quantities[at]!.toFixed() }] : [],
   );
   const sum = quantities.reduce((all, one) => all.plus(one), new Big(0));

@@ -35,7 +35,12 @@ const valuesOfFile = (file: PickedFile): NewValues<AttachedFile> => ({
 });
 
 /** The same values, empty. */
-const NO_FILE = { dosyaadi: null, datatipi: null, dosyaboyutu: null, data: undefined };
+const NO_FILE: NewValues<AttachedFile> = {
+  dosyaadi: null,
+  datatipi: null,
+  dosyaboyutu: null,
+  data: undefined,
+};
 
 /**
  * Returns the form's values for several photos: the first fills the fields, the others wait in `FURTHER_PHOTOS`.

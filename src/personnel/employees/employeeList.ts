@@ -16,7 +16,7 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import type { Choice, ListContext, ListOption, Row } from '@/framework/list/types';
+import type { Choice, ListContext, ListOption } from '@/framework/list/types';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 import { employeeFields, employeeRecordsAction } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';

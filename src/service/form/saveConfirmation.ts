@@ -31,7 +31,7 @@ export interface ServiceFormToConfirm extends EditContext {
   /** Title of the screen. */
   title: string;
   /** The values as the form shows them. The material is only in the session, as `session.lines`. */
-  form: FormModel & { readonly values: FormValues<ServiceFormValues> };
+  form: FormModel;
   /** It is stored already, and is being changed. */
   isStored: boolean;
   /** Its fiscal period, if that isn't the present one. */
@@ -103,13 +103,16 @@ function copiedPartsWarning(service: ServiceFormToConfirm): RuleAnswer {
   return parts.length > 0 && warning(`${translate._('Kopyalandı')}: ${names.join(', ')}`, removal);
 }
 
+/** Returns the form's present values. */
+const valuesOf = ({ form }: Pick<ServiceFormToConfirm, 'form'>): FormValues<ServiceFormValues> => form.values;
+
 /**
  * Returns a text that says from which day a copy has its prices. Nothing (undefined or false) if it has no copied
  * lines, or its source is of the same day.
  */
 function copiedPricesNote(service: ServiceFormToConfirm): RuleAnswer {
   const day = service.source?.giristarihi;
-  const isOld = day && day !== service.form.values.giristarihi && copiedLines(service).length > 0;
+  const isOld = day && day !== valuesOf(service).giristarihi && copiedLines(service).length > 0;
   return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [formatDay(day)] });
 }
 
@@ -119,7 +122,7 @@ function copiedPricesNote(service: ServiceFormToConfirm): RuleAnswer {
  * is locked or hidden. Undefined if the form isn't marked as under warranty.
  */
 function warrantyNote({ form }: ServiceFormToConfirm): RuleAnswer {
-  if (!isYes(form.values.garantikapsaminda)) return undefined;
+  if (!isYes(valuesOf({ form }).garantikapsaminda)) return undefined;
   const apply = () => {
     form.setAsUser('garantikapsaminda', 'f');
     return form.waitForRules();
@@ -153,7 +156,7 @@ function warehouseWarning({ session, form, isStored }: ServiceFormToConfirm): Ru
  */
 export const serviceConfirmationRules: readonly ConfirmationRule<ServiceFormToConfirm>[] = [
   ({ isStored, title, form, period }) =>
-    !isStored && describeKindAndDate(title, form.values.giristarihi, period),
+    !isStored && describeKindAndDate(title, valuesOf({ form }).giristarihi, period),
   ({ customer }) => large(customer),
   ({ total }) => large(formatTotal(total), 'Toplam (KDV hariç)'),
   codesMissingInTotal,

@@ -124,7 +124,7 @@ export const LotList = defineList<LotRow>({
     },
     // No quantity was proposed, as the line needs no more or the lot is used up. The user has to enter one.
     createAnswer(rows, { screenParams }) {
-      const withoutQuantity = screenParams.props.lots && rows.find(row => !row.selectedMiktar);
+      const withoutQuantity = screenParams.props.lots ? rows.find(row => !row.selectedMiktar) : undefined;
       return withoutQuantity ? `${withoutQuantity.numarasi}: ${translate._('miktar girin.')}` : rows;
     },
   },
