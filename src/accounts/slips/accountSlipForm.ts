@@ -1,7 +1,7 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
-import type { AccountSlip, AccountSlipLine } from '@/core/records/accounts';
+import type { AccountRow, AccountSlip, AccountSlipLine } from '@/core/records/accounts';
 import { translate } from '@/core/translate';
 import { createBalanceBar } from '@/framework/form/BalanceBar';
 import { updateLinesWithDate } from '@/framework/form/dateChange';
@@ -223,7 +223,8 @@ export const AccountSlipLineForm = defineLineForm<AccountSlipLine, AccountSlip>(
       on: '_key_scf_carikart',
       run(form, app, { row }) {
         if (!row) return undefined;
-        const currency = keyOf(row._key_sis_doviz);
+        const account: Partial<AccountRow> = row;
+        const currency = keyOf(account._key_sis_doviz);
         return {
           set: hasKey(currency) ? { _key_sis_doviz: currency } : {},
           later: salespersonFromAccount(form, app, row).then(set => ({ set })),

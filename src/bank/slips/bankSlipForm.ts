@@ -62,7 +62,7 @@ const AUTHORITY_GROUP = 17;
  */
 function isMadeByCheques({ row, screenParams }: Form<BankSlip>): boolean {
   const { _key_bcs_cs_bordro: chequeSlip }: Partial<BankSlipRow> = row;
-  return !screenParams.bcsfisiDuzenlenebilir && (chequeSlip === undefined || hasKey(chequeSlip));
+  return !screenParams.bcsfisiDuzenlenebilir && (chequeSlip === undefined || hasKey(keyOf(chequeSlip)));
 }
 
 /**

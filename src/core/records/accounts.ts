@@ -624,6 +624,12 @@ export interface Taxpayer {
   FaalTerkBilgisi?: string;
   /** Name of a company, or first and last name of a person. */
   Unvan?: string;
+  /** First name of a person. */
+  Adi?: string;
+  /** Last name of a person. */
+  Soyadi?: string;
+  /** First name of his father. */
+  BabaAdi?: string;
   /** Quarter of the town. */
   MahalleSemt?: string;
   /** Street. */

@@ -212,16 +212,11 @@ export async function changeHeaderField(
   if (outcome.state !== 'done') return;
   if (setup.isCashInvoice && isNewOrCopy(setup) && !sameRef(branch, session.document![BRANCH]))
     await removeCashBoxOfOtherBranch(context);
-  const { earsivgonderimeposta: mail = linkedRow?.eposta } = session.document!;
+  const { eposta }: { eposta?: string } = linkedRow ?? {};
+  const { earsivgonderimeposta: mail = eposta } = session.document!;
   // Also if the new account has no address, or the invoice would be mailed to the previous one.
-  if (
-    field === ACCOUNT &&
-    hasKey(key) &&
-    linkedRow &&
-    'eposta' in linkedRow &&
-    !isSameValue(mail, linkedRow.eposta)
-  )
-    await callWithRetry(context, () => session.changeHeader('earsivgonderimeposta', linkedRow.eposta ?? ''));
+  if (field === ACCOUNT && hasKey(key) && linkedRow && 'eposta' in linkedRow && !isSameValue(mail, eposta))
+    await callWithRetry(context, () => session.changeHeader('earsivgonderimeposta', eposta ?? ''));
   if (!hasKey(key))
     for (const follower of DEPENDENT_FIELDS[field] ?? [])
       if (headerValue(session, follower))

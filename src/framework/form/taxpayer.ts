@@ -1,5 +1,6 @@
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
+import type { Taxpayer } from '@/core/records/accounts';
 import { resultOf } from '@/core/webservice';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from './types';
 
@@ -26,7 +27,7 @@ export const taxpayerButtonLabel = (form: Form): string | undefined =>
  * isn't called if nothing was found, or if the number has changed meanwhile.
  */
 export const fillFromTaxpayerRegistry = <R extends { [F in NumberField]?: string }>(
-  createPatch: (found: Values, form: Form<R>, numberField: NumberField) => Maybe<FormPatch<R>>,
+  createPatch: (found: Partial<Taxpayer>, form: Form<R>, numberField: NumberField) => Maybe<FormPatch<R>>,
 ): FieldRule<R> => ({
   on: ['press:tckimlikno', 'press:verginumarasi'],
   async run(form, app, { field }) {
@@ -37,7 +38,7 @@ export const fillFromTaxpayerRegistry = <R extends { [F in NumberField]?: string
     const answer = resultOf(await app.callServer(methods.mukellef, { numara, ...QUERIES[name] }));
     // The user has changed the number meanwhile: the answer belongs to the old one.
     if (!answer || number() !== numara) return;
-    const found: Values | undefined = answer.__data;
+    const found: Partial<Taxpayer> | undefined = answer.__data;
     if (!found?.success)
       return app.showMessage(['Sorgu yapılırken hata oluştu!', `Numarayı kontrol edin: ${numara}`]);
     const hasClosed = found.FaalTerkBilgisi === 'Terk';
@@ -49,13 +50,13 @@ export const fillFromTaxpayerRegistry = <R extends { [F in NumberField]?: string
 });
 
 /** Returns the city in a registry answer as a lookup's value. */
-export const taxpayerCity = (found: Values): Values => ({
+export const taxpayerCity = (found: Partial<Taxpayer>): Values => ({
   _key: keyText(found._key_sis_sehir),
   sehiradi: String(found.SehirAdi ?? ''),
 });
 
 /** Returns the tax office in a registry answer as a lookup's value. Undefined if it has none. */
-export function taxpayerOffice(found: Values): Values | undefined {
+export function taxpayerOffice(found: Partial<Taxpayer>): Values | undefined {
   const office = keyText(found._key_sis_vergidairesi);
   const name = String(found.VergiDairesi ?? '');
   return office ? { _key: office, kod: name, aciklama: name } : undefined;

@@ -1,5 +1,6 @@
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
+import type { Taxpayer } from '@/core/records/accounts';
 import type { Guest } from '@/core/records/hotel';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
@@ -26,7 +27,7 @@ const withoutEmptyValues = (values: Values): Values =>
  * has found by identity number. What the registry doesn't know is left out, so the form keeps what was typed. Only a
  * missing flat number is written as "Daire No:yok".
  */
-export const guestFromRegistry = (found: Values): Partial<Guest> =>
+export const guestFromRegistry = (found: Partial<Taxpayer>): Partial<Guest> =>
   withoutEmptyValues({
     _key_sis_sehirler: hasKey(found._key_sis_sehir) && taxpayerCity(found),
     aciklama: joinTexts(found.Unvan),
@@ -42,7 +43,7 @@ export const guestFromRegistry = (found: Values): Partial<Guest> =>
  * Returns name, address and tax office for the guest's invoices, as values for his form, from what the taxpayer
  * registry has found by tax number. What the registry doesn't know is left out, so the form keeps what was typed.
  */
-export const payerFromRegistry = (found: Values): Partial<Guest> =>
+export const payerFromRegistry = (found: Partial<Taxpayer>): Partial<Guest> =>
   withoutEmptyValues({
     faturaunvani: joinTexts(found.Unvan),
     faturaadres1: joinTexts(found.MahalleSemt, found.CaddeSokak, found.KapiNO && `No:${found.KapiNO}`),

@@ -15,6 +15,7 @@ import type {
   UnpaidAccountRow,
   WaiterRow,
 } from '@/core/records/restaurant';
+import type { ServiceItemRow } from '@/core/records/stock';
 import type { CurrencyRow } from '@/core/records/system';
 import { type CallOptions, resultOf, rowsOf, withRetries } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -126,7 +127,8 @@ async function fetchServices(app: AppServices, settings: Partial<RestaurantSetti
   const value = ROLES.map(keyOf).filter(hasKey).map(keyText).join(',');
   if (!value) return {};
   const filters = [{ field: '_key', operator: 'IN', value }];
-  const cards = (await fetchList(app, 'scf_hizmetkart_listele', { filters, limit: 20 })) ?? [];
+  const cards =
+    (await fetchList<ServiceItemRow>(app, 'scf_hizmetkart_listele', { filters, limit: 20 })) ?? [];
   const services: Services = {};
   for (const role of ROLES) {
     const card = cards.find(one => sameKey(one._key, keyOf(role)));

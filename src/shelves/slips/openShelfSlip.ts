@@ -424,7 +424,8 @@ export class OpenShelfSlip {
     if (outcome.state === 'refused' && (await this.drawNextNumber())) return this.startSlip();
     if (outcome.state !== 'stored') return failureText(outcome);
     await pendingSlips.set(requestName);
-    const { reply, recoveredRecord: recoveredSlip } = outcome;
+    const { reply } = outcome;
+    const recoveredSlip: Partial<ShelfSlipRow> | undefined = outcome.recoveredRecord;
     // The movements would be stored in another fiscal period than the slip.
     if (recoveredSlip && earlierTry && earlierTry.period !== data.donem_kodu)
       return translate._(STARTED_IN_OTHER_PERIOD, {
