@@ -354,8 +354,19 @@ export function CalendarEntryScreen({
 
 const NO_GROUPS = 'Gruba özel bir takvim oluşturabilmek için öncelikle kullanıcı grubu oluşturmalısınız';
 
+/** A calendar that the user adds. */
+interface NewCalendar {
+  kodu: string;
+  /** Its name. */
+  aciklama: string;
+  /** B: for the user alone, G: for a group of users. */
+  turu: 'B' | 'G';
+  /** Key of the group. */
+  _key_sis_grup: string;
+}
+
 /** A new calendar, for one user or for a group of users. */
-export const NewCalendarForm = defineForm({
+export const NewCalendarForm = defineForm<NewCalendar>({
   code: 'Sis4001Takvim',
   title: 'Takvim Ekleme',
   saveQuestion: false,

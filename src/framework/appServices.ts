@@ -6,6 +6,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { hasKey, type Key, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
+import type { UserRow } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -25,7 +26,7 @@ export interface UserDefaults {
   /** First and last day of the fiscal period that is worked in. */
   readonly fiscalPeriod: FiscalPeriod;
   /** The user as a lookup value. */
-  user?: Record<string, any>;
+  user?: Partial<UserRow>;
   /**
    * Key of the user's branch, 0 if he has none: then a record begins without one. Records that need a branch begin with
    * `defaultBranch()`.

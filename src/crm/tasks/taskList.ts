@@ -282,7 +282,7 @@ const taskRecordForm: RecordForm<TaskRow> = {
   ...recordForms.task,
   changeApprovedRight: 'gts.gts1000.05',
   locks: [
-    lockWhen(
+    lockWhen<TaskRow>(
       (row, may) => ['K', 'İ'].includes(row.durum) && !may.canChangeApproved,
       'Kapatılan veya iptal edilen görevler değiştirilemez!',
     ),

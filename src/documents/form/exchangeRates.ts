@@ -4,7 +4,7 @@ import { keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, divideOrZero, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
-import type { AnyDocumentHeader } from '@/core/records/documents';
+import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
 import type { DayRates } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import { type CallOutcome, rowsOf } from '@/core/webservice';
@@ -210,6 +210,11 @@ async function fetchRatesOfDay(context: DocumentContext, day: unknown = context.
   };
 }
 
+/** A line or document, with its currency and rate. */
+type RateHolder = { [F in '_key_sis_doviz' | 'dovizkuru' | 'birimfiyati']?: any } & {
+  m_varyantlar?: { birimfiyati?: any }[];
+};
+
 /**
  * Call it before sold lines are added to a return: writes exchange rates and prices into `lines`, in place. If the
  * first sale had another rate than the return, asks the user which one counts; the sale's if he leaves or may not
@@ -218,12 +223,12 @@ async function fetchRatesOfDay(context: DocumentContext, day: unknown = context.
  */
 export async function convertToReturnRate(
   context: DocumentContext,
-  lines: Row[],
-  sales: (Row | false)[],
+  lines: RateHolder[],
+  sales: (RateHolder | false)[],
 ): Promise<void> {
   const { setup, app, session } = context;
   const doc = session.document!;
-  const isInDocumentCurrency = (row: Row | false) =>
+  const isInDocumentCurrency = (row: RateHolder | false) =>
     row && hasForeignRate(row) && sameRef(row._key_sis_doviz, doc._key_sis_doviz);
   const { dovizkuru: soldRate } = [...lines, ...sales].find(isInDocumentCurrency) || {};
   const isFirst = !session.lines.some(line => hasRef(line[returnedLineField(setup)]));
@@ -306,7 +311,9 @@ export async function restoreAgreedRates(
       agreed.set(undefined, ofDocument);
     for (const [id, line] of transferredLines) {
       const isSourceLine = (one: Row) => sameRef(one, line[`_key_${table}_kalemi`]);
-      const sourceLine: Row | undefined = source.m_kalemler ? source.m_kalemler.find(isSourceLine) : source;
+      const sourceLine: Partial<AnyDocumentLine> | undefined = source.m_kalemler
+        ? source.m_kalemler.find(isSourceLine)
+        : source;
       // The rate was agreed in the order, also if it came here by a dispatch note.
       const order = line._key_scf_siparis_kalemi || sourceLine?._key_scf_siparis_kalemi;
       const day = dayOf(order?.siptarih) || ofDocument.day;

@@ -42,8 +42,11 @@ import { printInvoiceAction } from './printing';
 
 /** Lines of offers that were ordered or invoiced can only be viewed. */
 const offerLocks = [
-  openReadOnlyWhen(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
-  openReadOnlyWhen(row => row.faturadurum === '- Tamamı Faturalandırılmış', 'scf00770.1'),
+  openReadOnlyWhen<Partial<AnyDocumentLineRow>>(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
+  openReadOnlyWhen<Partial<AnyDocumentLineRow>>(
+    row => row.faturadurum === '- Tamamı Faturalandırılmış',
+    'scf00770.1',
+  ),
 ];
 
 /** What these lists load before their first page. */

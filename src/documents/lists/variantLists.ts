@@ -130,7 +130,10 @@ export const OfferVariantList = defineVariantList({
   record: {
     ...recordForms.offer,
     locks: [
-      openReadOnlyWhen(row => hasKey(row._key_scf_siparis_kalemi_bagli), 'scf00770'),
+      openReadOnlyWhen<Partial<AnyDocumentLineRow>>(
+        row => hasKey(row._key_scf_siparis_kalemi_bagli),
+        'scf00770',
+      ),
       openReadOnlyWhen(row => row.onay === ACCEPTED, 'scf00770.1'),
     ],
   },

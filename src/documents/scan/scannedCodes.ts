@@ -2,8 +2,8 @@ import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
-import type { AnyDocumentLine } from '@/core/records/documents';
-import type { Product } from '@/core/records/stock';
+import type { AnyDocumentLine, DocumentLine } from '@/core/records/documents';
+import type { Product, ProductRow, ServiceItemRow } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { collectTexts, resultOf } from '@/core/webservice';
 import type { DocumentContext, PendingVariants } from '@/documents/documentContext';
@@ -13,6 +13,7 @@ import { fetchTransferableOrder } from '@/documents/form/transfers';
 import type { AppServices } from '@/framework/appServices';
 import type { ScanEntry, ScanLogText } from '@/framework/barcode/scanQueue';
 import { type RefusedCode, sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
+import type { SelectedQuantity } from '@/framework/list/types';
 import {
   askServerQuestion,
   callWithRetry,
@@ -641,11 +642,15 @@ export async function addLinesWithMaterials(
   return session.linesChangedSince(before);
 }
 
+/** A product or service that was picked in a list. */
+type PickedRow = Partial<ProductRow & ServiceItemRow & Pick<DocumentLine, 'indirim1' | 'm_varyantlar'>> &
+  SelectedQuantity & { selected?: boolean };
+
 /**
  * Returns the line for a product or service that was picked in a list, with the quantity, unit and discount that were
  * chosen there. Quantity 1 and the main unit if none was. Adds nothing.
  */
-const lineOfPickedRow = (row: Row): LineToAdd => ({
+const lineOfPickedRow = (row: PickedRow): LineToAdd => ({
   miktar: String(row.selectedMiktar ?? 1),
   ...(row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
   kalem_turu: row.hizmetkartkodu ? 'HZMT' : 'MLZM',
