@@ -41,7 +41,8 @@ export const choiceLabel = (field: FieldDefinition | undefined, key: unknown): u
  */
 export function withShownTexts(entry: Values, page: Page | undefined): Values {
   const shown: Values = { ...entry };
-  const used = USED_FIELDS[entry.filtreturu] ?? VALUE_FIELDS;
+  const { filtreturu }: Partial<ReportFilter> = entry;
+  const used = USED_FIELDS[filtreturu ?? ''] ?? VALUE_FIELDS;
   for (const field of page?.alanlar ?? []) {
     const name = valueName(field.fieldname);
     const isUnused = VALUE_FIELDS.some(one => one === name) && !used.some(one => one === name);
