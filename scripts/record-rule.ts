@@ -87,8 +87,13 @@ function fieldsInTexts({ properties }: any): string[] {
 
 // Collect all places to check.
 for (const fileName of program.getRootFileNames()) {
+  // Files without records and keys are left out, to be quick.
+  if (!/core\/records|\bKey\b|_key/.test(readFileSync(fileName, 'utf8'))) continue;
   const file = program.getSourceFile(fileName)!;
   const visit = (node: any): void => {
+    // Styles have no records.
+    if (node.kind === SyntaxKind.CallExpression && node.expression.getText(file) === 'StyleSheet.create')
+      return;
     if (node.kind === SyntaxKind.BinaryExpression && node.left.kind !== SyntaxKind.TypeOfExpression) {
       const operator = node.operatorToken.getText(file);
       if (EQUALITY.test(operator) || TEXT_OPERATORS.test(operator))

@@ -1,10 +1,8 @@
-// `npm run types`: checks the types of the whole project, then of src alone with what the oldest browsers know, and
-// runs record-rule.ts. All three at the same time.
+// `npm run types`: checks the types of the whole project, then of src alone with what the oldest browsers know. Runs
+// record-rule.ts at the same time.
 import { run } from './tools.mjs';
 
-const codes = await Promise.all([
-  run('tsc', ['--noEmit']),
-  run('tsc', ['--noEmit', '-p', 'src']),
-  run('node', ['scripts/record-rule.ts']),
-]);
+const checkTypes = async () =>
+  (await run('tsc', ['--noEmit'])) || (await run('tsc', ['--noEmit', '-p', 'src']));
+const codes = await Promise.all([checkTypes(), run('node', ['scripts/record-rule.ts'])]);
 process.exit(codes.some(Boolean) ? 1 : 0);
