@@ -11,18 +11,27 @@ export interface ListSortEntry {
   sorttype: 'ASC' | 'DESC';
 }
 
-export interface Depo {
+/** A warehouse of the company, with what the user may do there. */
+export interface UserWarehouse {
   _key: Key;
+  /** Name of the warehouse. */
   depoadi: string;
+  /** Name of its branch. */
   subeadi?: string;
+  /** Whether the user may see its movements. */
   hareket_gorebilme?: unknown;
+  /** Whether the user may enter documents there. */
   islem_yapabilme?: unknown;
+  /** Whether the user may see its stock levels. */
   miktar_gorebilme?: unknown;
 }
-export interface Sube {
+/** A branch of the company, with its warehouses. */
+export interface UserBranch {
   _key: Key;
+  /** Name of the branch. */
   subeadi: string;
-  depolar: Depo[];
+  depolar: UserWarehouse[];
+  /** 1 if the branch is active. */
   aktifpasif?: unknown;
 }
 /** Devices store it, so its fields keep their names. */
@@ -92,14 +101,18 @@ export const createCompanyData = () => ({
   efatura_entegrator_gbpk: '',
   eirsaliye_entegrator_gbpk: '',
   ontanimliyetkikodlari: {} as Record<string, AuthorityCodeRow[]>,
-  subeler: [] as Sube[],
-  depolar: [] as Depo[],
-  subeListHareket: [] as Sube[],
-  depoListHareket: [] as Depo[],
-  subeListIslem: [] as Sube[],
-  depoListIslem: [] as Depo[],
-  subeListMiktar: [] as Sube[],
-  depoListMiktar: [] as Depo[],
+  /** All branches and warehouses of the company. */
+  subeler: [] as UserBranch[],
+  depolar: [] as UserWarehouse[],
+  /** Those whose movements the user may see. */
+  subeListHareket: [] as UserBranch[],
+  depoListHareket: [] as UserWarehouse[],
+  /** Those in which the user may enter documents. */
+  subeListIslem: [] as UserBranch[],
+  depoListIslem: [] as UserWarehouse[],
+  /** Those whose stock levels the user may see. */
+  subeListMiktar: [] as UserBranch[],
+  depoListMiktar: [] as UserWarehouse[],
   yetkiliSubelerJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
   yetkiliSubelerHareketJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
   /** By company and name, "1.sis.ondalik.para". Read them with `parameter()`. */
@@ -214,7 +227,7 @@ export const bookableWarehouses = (branch: unknown): [key: Key, name: string][] 
   warehouseChoices(branch)?.filter(([key]) => mayBookIn(key));
 
 /** Returns "branch - warehouse", or only the warehouse if its branch isn't known. */
-export const warehouseNameWithBranch = ({ subeadi, depoadi }: Depo): string =>
+export const warehouseNameWithBranch = ({ subeadi, depoadi }: UserWarehouse): string =>
   subeadi ? `${subeadi} - ${depoadi}` : depoadi;
 
 /** Returns the same warehouses; where several have the same name, the branch is added to it. */
@@ -250,7 +263,9 @@ export function defaultBranch(): Key | undefined {
  * Returns the warehouse for a new record: the user's default, else one in his default branch, else the first. Chooses
  * among `warehouses`: those where he may work, if not given. Undefined if there is none.
  */
-export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo | undefined {
+export function defaultWarehouse(
+  warehouses: UserWarehouse[] = data.depoListIslem,
+): UserWarehouse | undefined {
   const preferred = findRowByKey(warehouses, data.ontanimli__key_sis_depo);
   return (
     preferred ??
@@ -266,7 +281,7 @@ export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo 
  */
 export function defaultWarehouseIn(branch: unknown, current?: unknown): Key | undefined {
   if (hasKey(keyOf(current)) && sameKey(branchOfWarehouse(current), keyOf(branch))) return keyOf(current);
-  const inside = (branches: Sube[]) => findRowByKey(branches, keyOf(branch))?.depolar ?? [];
+  const inside = (branches: UserBranch[]) => findRowByKey(branches, keyOf(branch))?.depolar ?? [];
   const open = inside(data.subeListIslem);
   return defaultWarehouse(open.length ? open : inside(data.subeler))?._key;
 }

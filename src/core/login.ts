@@ -8,7 +8,14 @@ import { appinfo } from './appinfo';
 import { dailyRates, serverKind, userRecord } from './backgroundData';
 import { chat } from './chat';
 import { connection } from './connection';
-import { type CompanyData, createCompanyData, type Depo, data, type PeriodRecord, type Sube } from './data';
+import {
+  type CompanyData,
+  createCompanyData,
+  data,
+  type PeriodRecord,
+  type UserBranch,
+  type UserWarehouse,
+} from './data';
 import { type Day, today } from './days';
 import { infoPanel } from './infoPanel';
 import { deepCopy, parseStored, toJson } from './json';
@@ -47,7 +54,7 @@ export interface CompanyRow {
   firmaadi: string;
   ontanimlifirmakodu?: number;
   donemler: PeriodRecord[];
-  subeler?: { _key: Sube['_key']; subeadi: string; depolar: Depo[] }[];
+  subeler?: { _key: UserBranch['_key']; subeadi: string; depolar: UserWarehouse[] }[];
   [field: string]: any;
 }
 
@@ -614,7 +621,7 @@ const WAREHOUSE_RIGHTS = [
 const hasWarehouseRight = (value: unknown): boolean => isYes(value, Boolean(value));
 
 /** Returns a list filter for records of these branches. */
-const branchFilter = (subeler: Sube[]): CompanyData['yetkiliSubelerJson'] => ({
+const branchFilter = (subeler: UserBranch[]): CompanyData['yetkiliSubelerJson'] => ({
   field: '_key_sis_sube',
   operator: 'IN',
   value: subeler.map(sube => keyText(sube._key)).join(','),
@@ -634,7 +641,7 @@ function branchesAndWarehouses(
   | 'yetkiliSubelerHareketJson'
   | (typeof WAREHOUSE_RIGHTS)[number][1 | 2]
 > {
-  const subeler = (company.subeler ?? []).flatMap((sube, i): Sube[] =>
+  const subeler = (company.subeler ?? []).flatMap((sube, i): UserBranch[] =>
     sube
       ? [
           {
@@ -646,7 +653,7 @@ function branchesAndWarehouses(
         ]
       : [],
   );
-  const withBranch = (sube: Sube) => sube.depolar.map(depo => ({ ...depo, subeadi: sube.subeadi }));
+  const withBranch = (sube: UserBranch) => sube.depolar.map(depo => ({ ...depo, subeadi: sube.subeadi }));
   const lists = WAREHOUSE_RIGHTS.map(([right, subeList, depoList]) => {
     const allowed = subeler
       .map(sube => ({ ...sube, depolar: withBranch(sube).filter(depo => hasWarehouseRight(depo[right])) }))

@@ -1,4 +1,4 @@
-import { type Depo, data } from '@/core/data';
+import { data, type UserWarehouse } from '@/core/data';
 import { correctClock } from '@/core/days';
 import type { Row } from '@/core/keys';
 import { resultOf, webservice } from '@/core/webservice';
@@ -296,7 +296,7 @@ test('goods that come into a document are a change, so what kept it from being s
 
 test('before goods are moved to another warehouse the question says from where to where', async () => {
   const depolar = ['Merkez Depo', 'Mağaza'].map(
-    name => demoCompany.findRow('sis_depo', 'depoadi', name) as Depo,
+    name => demoCompany.findRow('sis_depo', 'depoadi', name) as UserWarehouse,
   );
   jest.replaceProperty(data, 'subeler', [{ _key: 1, subeadi: 'Merkez', depolar }]);
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'MAL', sifTur: '1' } });

@@ -1,4 +1,4 @@
-import { type Depo, data } from '@/core/data';
+import { data, type UserWarehouse } from '@/core/data';
 import { isYes } from '@/core/flags';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
@@ -134,7 +134,7 @@ test.each<
 ])('an order brings its own warehouse along: %s', async (_, type, take, from) => {
   demo.resetData();
   const depolar = ['Merkez Depo', 'Mağaza'].map(
-    name => demo.findRow('sis_depo', 'depoadi', name) as Depo & { _key_sis_sube: Key },
+    name => demo.findRow('sis_depo', 'depoadi', name) as UserWarehouse & { _key_sis_sube: Key },
   );
   const [own, other] = [depolar[0]!, depolar[1]!];
   jest.replaceProperty(data, 'ontanimli__key_sis_depo', own._key);

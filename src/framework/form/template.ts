@@ -1,4 +1,4 @@
-import { type Depo, data, defaultBranch, defaultWarehouse } from '@/core/data';
+import { data, defaultBranch, defaultWarehouse, type UserWarehouse } from '@/core/data';
 import { formatDay } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { keyOf, keyText, sameKey } from '@/core/keys';
@@ -154,7 +154,7 @@ export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: Fi
 export function initialChoice(field: FieldDefinition): unknown {
   if (field.specialwidgetinittype === 'subeler') return defaultBranch();
   const choices = choicesOf(field);
-  const isOffered = ({ _key }: Depo) => choices.some(([key]) => sameKey(key, _key));
+  const isOffered = ({ _key }: UserWarehouse) => choices.some(([key]) => sameKey(key, _key));
   const isPlace = valueName(field.fieldname).startsWith('_key_sis_depo');
   return (isPlace && defaultWarehouse(data.depoListIslem.filter(isOffered))?._key) || choices[0]?.[0];
 }

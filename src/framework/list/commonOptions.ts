@@ -1,4 +1,10 @@
-import { type Depo, data, defaultWarehouse, type Sube, warehouseNameWithBranch } from '@/core/data';
+import {
+  data,
+  defaultWarehouse,
+  type UserBranch,
+  type UserWarehouse,
+  warehouseNameWithBranch,
+} from '@/core/data';
 import { formatDay } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
@@ -73,7 +79,7 @@ const filterByKeys =
 const createBranchOption = (
   key: string,
   allOfUser: (list: ListContext) => unknown,
-  offeredBranches: (list: ListContext) => Sube[],
+  offeredBranches: (list: ListContext) => UserBranch[],
   requestPart?: ListOption['requestPart'],
 ): ListOption => ({
   key,
@@ -148,7 +154,7 @@ export const inVisibleWarehouses =
       : filterByKeys(key)(withNoneInTab(data.depoListHareket.map(row => keyText(row._key)).join(','), list));
 
 /** Returns the warehouses as choices, named with their branches. */
-export const warehouseChoices = (rows: Depo[]): Choice[] =>
+export const warehouseChoices = (rows: UserWarehouse[]): Choice[] =>
   rows.map(row => [keyText(row._key), warehouseNameWithBranch(row)]);
 
 /** A group of warehouses, with those of them that the user may see. */
@@ -165,7 +171,7 @@ export interface WarehouseGroup {
  * Asks the server for the groups of warehouses; `[]` if there are none, or after telling the user that they couldn't be
  * read. Each has the keys of those `visibleWarehouses` that are in it, which may be none.
  */
-export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<WarehouseGroup[]> {
+export async function fetchWarehouseGroups(visibleWarehouses: UserWarehouse[]): Promise<WarehouseGroup[]> {
   const params = { __depoDetay: true, combo: true };
   const rows = await fetchRows('sis_depo_grubu_listele', {
     filters: [],
@@ -190,7 +196,7 @@ export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<W
  * no row.
  */
 export const warehouseOptions = (settings: {
-  visibleWarehouses: () => Depo[];
+  visibleWarehouses: () => UserWarehouse[];
   initialValue?: ValueOrGetter<string | undefined>;
   requestForOne(key: string, list: ListContext): RequestPart;
   requestForGroup(group: Pick<WarehouseGroup, 'key' | 'visibleKeys'>, list: ListContext): RequestPart;

@@ -178,8 +178,8 @@ const balanceOfRow = (row: CurrencyBalance | undefined): Big =>
 type CurrencyBalance = Pick<StayBalance, 'dovizadi' | 'alt_borc' | 'alt_alacak'>;
 
 /**
- * Returns the balances made from the server's three answers: what the guest owes by currency, the totals of both in the
- * main currency, and what the agency owes by currency. If the agency owes in several, its balance is in the main one.
+ * Returns the balances made from the server's three answers: what the guest owes by currency, what guest and agency owe
+ * in the main currency, and what the agency owes by currency. If the agency owes in several, its balance is in the main one.
  * Undefined if an answer is missing, because an unread balance isn't a balance of 0.
  */
 export function parseBalances(

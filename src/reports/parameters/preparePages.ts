@@ -1,4 +1,4 @@
-import type { Depo, Sube } from '@/core/data';
+import type { UserBranch, UserWarehouse } from '@/core/data';
 import { formatTimeWithSeconds } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { parseJson } from '@/core/json';
@@ -11,9 +11,9 @@ export interface ReportContext {
   /** What the form was opened with: values by the names of the report's parameters. */
   screenParams: Values;
   /** The user's branches. */
-  branches: readonly Sube[];
+  branches: readonly UserBranch[];
   /** The user's warehouses. */
-  warehouses: readonly Depo[];
+  warehouses: readonly UserWarehouse[];
   /** First and last day of the fiscal period. */
   fiscalPeriod: { from: string; to: string };
   /** Returns a setting of the company by its name. */

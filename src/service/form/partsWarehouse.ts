@@ -1,4 +1,10 @@
-import { type Depo, data, defaultBranch, defaultWarehouseIn, warehouseNameWithBranch } from '@/core/data';
+import {
+  data,
+  defaultBranch,
+  defaultWarehouseIn,
+  type UserWarehouse,
+  warehouseNameWithBranch,
+} from '@/core/data';
 import { findRowByKey, hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { branchOrWarehouseName } from '@/framework/form/template';
 import type { FormValues } from '@/framework/form/types';
@@ -10,7 +16,7 @@ export const PARTS_LEAVE_FROM = 'Malzemenin çıktığı depo';
  * Returns the warehouse that counts as the user's own: his default one, or the only one in which he may work. Undefined
  * if he works in several and none is his default.
  */
-const defaultWarehouseOfUser = (): Depo | undefined =>
+const defaultWarehouseOfUser = (): UserWarehouse | undefined =>
   hasKey(data.ontanimli__key_sis_depo) || data.depoListIslem.length === 1
     ? findRowByKey(data.depolar, defaultWarehouseIn(defaultBranch()))
     : undefined;
@@ -22,7 +28,7 @@ type WarehouseValues = Pick<FormValues<ServiceFormValues>, typeof PARTS_WAREHOUS
  * Returns the name of the warehouse that a form's parts leave, with its branch; '' if none is chosen. `userWarehouse`:
  * the user's own, only if he has one and it isn't the chosen one.
  */
-export function partsWarehouse(values: WarehouseValues): { name: string; userWarehouse?: Depo } {
+export function partsWarehouse(values: WarehouseValues): { name: string; userWarehouse?: UserWarehouse } {
   const chosenWarehouse = findRowByKey(data.depolar, keyOf(values[PARTS_WAREHOUSE]));
   const userWarehouse = defaultWarehouseOfUser();
   return {
