@@ -15,6 +15,9 @@ import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/document
 import type { Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
 
+/** The fields of a line's five discounts, in percent. */
+export const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
+
 /**
  * How a document was opened. "New" includes documents that are created from others. A copy isn't "New": see `isCopy`.
  */

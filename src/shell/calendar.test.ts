@@ -1,6 +1,6 @@
-import { type CalendarEntry, countUnfinished, findDueReminders, formatReminder } from './calendar';
+import { countUnfinished, findDueReminders, formatReminder, type Reminder } from './calendar';
 
-const entry = (change: Partial<CalendarEntry> = {}): CalendarEntry => ({
+const entry = (change: Partial<Reminder> = {}): Reminder => ({
   _key: 9223365439785130001n,
   tarih: '2026-03-05',
   baslangic: 600,

@@ -4,11 +4,12 @@ import { currentTime, type Day, dayOf, formatDay, formatMinutes, minuteOfDay, to
 import { alerts } from '@/core/infoPanel';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { startPolling } from '@/core/polling';
+import type { CalendarEntryRow } from '@/core/records/system';
 import { listArguments, resultOf, rowsOf, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 
-/** A calendar entry with its reminder. Times are minutes since midnight. */
-export interface CalendarEntry {
+/** A calendar entry that the user is reminded of, as `sis_takvim_girdi_hatirla` sends it. Times are minutes since midnight. */
+export interface Reminder {
   _key: Key;
   tarih: Day;
   baslangic: number | string;
@@ -36,7 +37,7 @@ const toTimestamp = (day: Day, minute: number): number => {
  * Returns when to remind the user, as a timestamp in milliseconds. Minutes and hours are counted back from the start;
  * for longer times the server gives the day.
  */
-function reminderTime(entry: CalendarEntry): number {
+function reminderTime(entry: Reminder): number {
   const start = Number(entry.baslangic);
   const unit = MINUTES_OF[Number(entry.hatirlatmazamanicinsi1)];
   return unit
@@ -48,12 +49,7 @@ function reminderTime(entry: CalendarEntry): number {
  * Returns the user's entries with a reminder that fell due between the last check and now, the earliest first; [] if
  * there are none. Leaves out those that are over and fell due more than a day ago. Shows nothing.
  */
-export function findDueReminders(
-  entries: CalendarEntry[],
-  user: unknown,
-  lastCheck: Date,
-  now: Date,
-): CalendarEntry[] {
+export function findDueReminders(entries: Reminder[], user: unknown, lastCheck: Date, now: Date): Reminder[] {
   return entries
     .filter(entry => {
       const due = reminderTime(entry);
@@ -70,7 +66,7 @@ export function findDueReminders(
 }
 
 /** Returns the text of a reminder: day, times and what it is about. */
-export function formatReminder({ tarih, baslangic, sure, metin }: CalendarEntry): string {
+export function formatReminder({ tarih, baslangic, sure, metin }: Reminder): string {
   const start = Number(baslangic);
   const gap = '\u00a0'.repeat(4);
   return `${formatDay(tarih)}${gap}${formatMinutes(start)}-${formatMinutes(start + Number(sure))}\n\n${metin}`;
@@ -104,7 +100,7 @@ export function startReminders(): void {
     if (user !== checkedUser || !lastCheck) lastCheck = await readLastCheck(user);
     checkedUser = user;
     checkedMinute = minute;
-    const outcome = await webservice.call<CalendarEntry[]>(
+    const outcome = await webservice.call<Reminder[]>(
       'sis_takvim_girdi_hatirla',
       listArguments({
         filters: [],
@@ -126,7 +122,7 @@ export function startReminders(): void {
 
 /** Returns how many of these entries are today and not over yet. One without time and length counts all day. */
 export const countUnfinished = (
-  entries: Pick<CalendarEntry, 'tarih' | 'baslangic' | 'sure'>[],
+  entries: Pick<Reminder, 'tarih' | 'baslangic' | 'sure'>[],
   now: Date,
 ): number =>
   entries.filter(({ tarih, baslangic, sure }) => {
@@ -195,7 +191,7 @@ export const calendarChoice = {
  * if the server doesn't answer, which he isn't told.
  */
 export async function countTodaysEntries(): Promise<number> {
-  const outcome = await webservice.call<CalendarEntry[]>(
+  const outcome = await webservice.call<CalendarEntryRow[]>(
     'sis_tumtakvim_girdi_listele',
     listArguments({
       filters: [

@@ -6,14 +6,13 @@ import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
-import { layers } from '@/ui/dialogs/layers';
 import { trackLookup, waitForRunningLookups } from '@/ui/lookup/lookup';
 import { createFooterEditor } from '../lines/FooterItemScreen';
 import { createLineEditor } from '../lines/lineEditor';
 import { openLineOrSerials } from '../lines/lineMenu';
 import { runDocumentAction } from './documentActions';
 import { selectProducts } from './EntryBar';
-import { demoCompany, openInCompany } from './testing';
+import { demoCompany, openInCompany, openTracked } from './testing';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -22,21 +21,6 @@ jest.mock('@/platform/network', () => ({
 }));
 // An app that was killed no longer holds locks on its drafts.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-
-/** A sale whose line wants serials; its user taps on it, and chooses their list. */
-async function openTracked() {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
-  document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });
-  await document.scanQueue.waitUntilSent();
-  jest.spyOn(layers, 'add').mockImplementation(({ render }) => {
-    const { entries, onChoose } = (render() as any).props;
-    onChoose(entries.find(({ key }: Row) => key === 'SeriListesi'));
-    return 0;
-  });
-  return { document, list: jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined) };
-}
 
 /** As its field does it with the record of a typed code. */
 function isFound(form: FormModel, account: Row): void {

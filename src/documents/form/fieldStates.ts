@@ -7,6 +7,7 @@ import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/document
 import { translate } from '@/core/translate';
 import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
 import type { FieldState, FieldStates } from '@/framework/form/types';
+import { statesFor } from '@/framework/form/vouchers';
 import { openDocumentForms } from '@/framework/records/recordForms';
 import type { Row } from '@/framework/session/editingSession';
 import { productOrServiceOf } from '@/framework/session/lineInfo';
@@ -41,10 +42,6 @@ export function mergeFieldStates(...all: FieldStates[]): FieldStates {
     for (const [name, state] of Object.entries(one)) merged[name] = { ...merged[name], ...state };
   return merged;
 }
-
-/** Returns the same state for several fields, whose names are separated by spaces. */
-const sameStateFor = (names: string, state: FieldState): FieldStates =>
-  Object.fromEntries(names.split(' ').map(name => [name, state]));
 
 /**
  * Values of a document's header, some of them as the form has them: linked records are records in the session, and keys
@@ -131,7 +128,7 @@ const HIDDEN_IN_NEW_INVOICES =
 /** Fields of a dispatch note that can't be changed once it is invoiced. */
 const LOCKED_WHEN_INVOICED =
   '_key_scf_carikart _key_sis_depo_source _key_sis_sube_source _key_scf_odeme_plani _key_sis_doviz dovizkuru';
-const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
+const WITHHOLDING = 'stopajyuzde stopajtutari';
 
 /**
  * Returns whether the account can't be changed any more because of the lines: some give back what was sold, or they
@@ -235,11 +232,11 @@ export function headerFieldStates(
   const states: FieldStates = {
     ...numbers,
     fisno: { ...numbers.fisno, required: true },
-    ...sameStateFor('tarih saat', { required: true, clearable: false }),
+    ...statesFor('tarih saat', { required: true, clearable: false }),
     sontarih: { clearable: false },
     turu: { locked: true },
     karsifirma: { shown: type === 'IRS' && ['2', '3', '13'].includes(turu) },
-    ...sameStateFor(WITHHOLDING.join(' '), {
+    ...statesFor(WITHHOLDING, {
       shown: (type === 'FAT' || type === 'SIP') && usesWithholding(setup),
     }),
     dovizkuru: { locked: !mayChangeExchangeRate(setup) || sameKey(keyOf(doc._key_sis_doviz), mainCurrency) },
@@ -249,11 +246,11 @@ export function headerFieldStates(
       states,
       setup.isCashInvoice
         ? { _key_scf_kasa: { required: true, locked: setup.mode === 'Modify' && !setup.isCopy } }
-        : sameStateFor('_key_scf_kasa _key_sis_ozelkod_kasafisi _key_sis_seviyekodu_kasafisi kasafisno', {
+        : statesFor('_key_scf_kasa _key_sis_ozelkod_kasafisi _key_sis_seviyekodu_kasafisi kasafisno', {
             shown: false,
           }),
     );
-    if (setup.mode === 'New') Object.assign(states, sameStateFor(HIDDEN_IN_NEW_INVOICES, { shown: false }));
+    if (setup.mode === 'New') Object.assign(states, statesFor(HIDDEN_IN_NEW_INVOICES, { shown: false }));
     states.efaturavergimuafiyetkodu = { ...states.efaturavergimuafiyetkodu, lookupScreen: 'sis9150i' };
   }
   // The approval state, which the lists of offers and orders change with the same right.
@@ -264,9 +261,9 @@ export function headerFieldStates(
     states.onay = { locked: true };
   if (type === 'MAL') {
     if (turu === '1') states._key_sis_depo_dest = { required: true };
-    else Object.assign(states, sameStateFor('_key_sis_sube_dest _key_sis_depo_dest', { shown: false }));
+    else Object.assign(states, statesFor('_key_sis_sube_dest _key_sis_depo_dest', { shown: false }));
     if (isOpeningStockSlip(setup))
-      Object.assign(states, sameStateFor('tarih saat', { locked: true, required: true, clearable: false }));
+      Object.assign(states, statesFor('tarih saat', { locked: true, required: true, clearable: false }));
   }
 
   const account = keyOf(doc._key_scf_carikart);

@@ -4,13 +4,12 @@ import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
 import type { Promotion } from '@/core/records/documents';
 import { zxcommon } from '@/core/zxcommon';
-import { layers } from '@/ui/dialogs/layers';
 import { createFooterEditor } from '../lines/FooterItemScreen';
 import { deleteFooter } from '../lines/lineChanges';
 import { createLineEditor } from '../lines/lineEditor';
 import { openLineOrSerials } from '../lines/lineMenu';
 import { applyPromotion, fetchPromotions, removePromotion } from '../lines/promotions';
-import { demoCompany, openInCompany } from './testing';
+import { demoCompany, openInCompany, openTracked } from './testing';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -19,21 +18,6 @@ jest.mock('@/platform/network', () => ({
 }));
 // An app that was killed no longer holds locks on its drafts.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-
-/** A sale whose line wants serials; its user taps on it, and chooses their list. */
-async function openTracked() {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
-  document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });
-  await document.scanQueue.waitUntilSent();
-  jest.spyOn(layers, 'add').mockImplementation(({ render }) => {
-    const { entries, onChoose } = (render() as any).props;
-    onChoose(entries.find(({ key }: Row) => key === 'SeriListesi'));
-    return 0;
-  });
-  return { document, list: jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined) };
-}
 
 test('who corrects the goods of a line chooses among their units, not those of the goods before', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });

@@ -11,6 +11,7 @@ import type { DocumentContext } from '../documentContext';
 import { documentSession } from '../documentSession';
 import {
   branchField,
+  DISCOUNTS,
   type DocumentSetup,
   mayChangePrices,
   maySeeAmounts,
@@ -28,7 +29,6 @@ const priceRelevantFields = (setup: DocumentSetup): string[] => [
   '_key_sis_doviz',
   'dovizkuru',
 ];
-const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
 
 /**
  * Returns the document's lines as the server would price them with another payment plan, in the same order. For that it

@@ -4,6 +4,7 @@ import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import { storage } from '@/platform/storage';
+import { layers } from '@/ui/dialogs/layers';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { type DocumentProps, OpenDocument } from './openDocument';
 
@@ -60,3 +61,21 @@ export function storedOrder() {
 
 /** Title of the question when a colleague has changed something meanwhile. */
 export const CHANGED_MEANWHILE = 'Bu Arada Değişmiş';
+
+/**
+ * Opens a sale in the demo company with a product tracked by serials. A tap on its line then chooses the list of serials.
+ * `list`: what has opened that list.
+ */
+export async function openTracked() {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
+  document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });
+  await document.scanQueue.waitUntilSent();
+  jest.spyOn(layers, 'add').mockImplementation(({ render }) => {
+    const { entries, onChoose } = (render() as any).props;
+    onChoose(entries.find(({ key }: Row) => key === 'SeriListesi'));
+    return 0;
+  });
+  return { document, list: jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined) };
+}

@@ -13,7 +13,14 @@ import { translate } from '@/core/translate';
 import { type CallOutcome, listArguments, rowsOf, withRetries } from '@/core/webservice';
 import type { DocumentContext } from '@/documents/documentContext';
 import { fetchStoredDocument } from '@/documents/documentSession';
-import { hasRef, keyTextOf, listFilter, returnedLineField, sameRef } from '@/documents/documentSetup';
+import {
+  DISCOUNTS,
+  hasRef,
+  keyTextOf,
+  listFilter,
+  returnedLineField,
+  sameRef,
+} from '@/documents/documentSetup';
 import { convertToReturnRate } from '@/documents/form/exchangeRates';
 import { deleteLine } from '@/documents/lines/lineChanges';
 import { addLinesWithMaterials, type LineToAdd } from '@/documents/scan/scannedCodes';
@@ -37,9 +44,6 @@ export type AskForReturnedDetails = (
   details: SoldDetail[],
   quantity: Big,
 ) => Promise<SoldDetail[] | undefined>;
-
-/** The fields of a line's five discounts, in percent. */
-const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
 
 /**
  * Returns the list of what the document's account has bought or sold and can still return, in all fiscal periods, with

@@ -560,6 +560,13 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     return lost;
   }
 
+  /** Returns the arguments that open this record as it is stored, also where the present one was opened as a copy. */
+  private argumentsToRead = (key: unknown): Row => ({
+    ...this.editLog.openArguments,
+    copy_mode: undefined,
+    [this.protocol.openKeyField]: key,
+  });
+
   /**
    * Reads the record from the server into the local copy, and finds out whether the last unanswered call was carried
    * out (see `wasCarriedOut`); call it only inside `inTurn`. Returns false without an answer, or if the server refuses:
@@ -568,11 +575,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   private async rereadInTurn(): Promise<boolean> {
     const outcome = await this.callWithLoginCheck(
       this.protocol.openMethod,
-      {
-        ...this.editLog.openArguments,
-        copy_mode: undefined,
-        [this.protocol.openKeyField]: this.state.document?._key,
-      },
+      this.argumentsToRead(this.state.document?._key),
       true,
       this.readTimeout(),
     );
@@ -743,10 +746,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
    */
   async fetchStoredRecord(key?: unknown, fiscalPeriod?: number): Promise<CallOutcome<SessionDocument>> {
     const other = new EditingSession(this.protocol, this.call);
-    const { openArguments } = this.editLog;
-    const fields = key
-      ? { ...openArguments, copy_mode: undefined, [this.protocol.openKeyField]: key }
-      : openArguments;
+    const fields = key ? this.argumentsToRead(key) : this.editLog.openArguments;
     const outcome = await other.open(fiscalPeriod ? { ...fields, donem_kodu: fiscalPeriod } : fields);
     void other.endWithoutSaving();
     return outcome;
@@ -796,11 +796,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
     const { document, ended } = this.state;
     if (this.areTotalsCurrent || !document || ended) return;
     if (this.rereadReason) return void (await this.rereadRecord());
-    const fields = {
-      ...this.editLog.openArguments,
-      copy_mode: undefined,
-      [this.protocol.openKeyField]: document._key,
-    };
+    const fields = this.argumentsToRead(document._key);
     const outcome = await this.callWithLoginCheck(this.protocol.openMethod, fields, true);
     const isNewest = this.state.document === document && !this.state.pendingCalls && !this.rereadReason;
     if (outcome.state === 'done' && isNewest) this.applyAnswer(outcome.reply.result, 'document', -1);

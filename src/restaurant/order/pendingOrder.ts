@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { showWhileSending } from '@/core/infoPanel';
-import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { findRowByKey, hasKey, type Key, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { OpenOrder } from '@/core/records/restaurant';
@@ -646,4 +646,4 @@ export class PendingOrder extends OrderEntry {
 
 /** Returns the name of a currency, that of the main one if it is unknown. */
 export const currencyName = (restaurantData: RestaurantData, key: Key): string =>
-  restaurantData.currencies.find(one => keyText(one._key) === keyText(key))?.adi ?? data.anadovizadi;
+  findRowByKey(restaurantData.currencies, key)?.adi ?? data.anadovizadi;

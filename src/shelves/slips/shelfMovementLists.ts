@@ -5,7 +5,7 @@ import type { ShelfMovement, ShelfMovementSerialOrLot, ShelfStockLevel } from '@
 import { appServices, confirmRemoval } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen } from '@/framework/list/openRecord';
-import { designAction } from '@/framework/list/standardActions';
+import { designAction, openMenuOnTap } from '@/framework/list/standardActions';
 import type { ListAction, ListContext, ListDefinition } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
@@ -113,7 +113,7 @@ export const MovementSerialsAndLotsList = defineList<ShelfMovementSerialOrLot>({
       ['aciklama black 14 left 1', 'turu black 14 right 1'],
     ),
   },
-  tapAction: { key: 'islemler', text: 'İşlemler', run: (row, list) => list.openRowMenu(row) },
+  tapAction: openMenuOnTap,
   rowMenu: (_, list) => [designAction, ...(isSlipOpen(list) ? [deleteSerialOrLotAction] : [])],
 });
 
