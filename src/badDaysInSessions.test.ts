@@ -3,8 +3,8 @@ import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
 import { savedChanges } from '@/core/savedChanges';
+import { grantRights } from '@/core/testing';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { OpenDocument } from '@/documents/form/openDocument';
 import type { AppServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
@@ -813,7 +813,7 @@ describe.each<[what: string, sifTur: string, by: string, ask: (record: any) => u
   ['the usual withholding', '1', 'stopaj_uygula', ({ form }) => form.emit('tab:Stopaj'), '20'],
 ])('%s, which its user has agreed to', (_, sifTur, field, ask, value) => {
   test.each(['silent', 'cut', 'lost'] as const)('is in the invoice once, when that call is %s', async day => {
-    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    grantRights();
     const invoice = document('FAT', sifTur, 'scf_fatura', '');
     const { record, form } = await visit(invoice);
     invoice.begin(form);
@@ -839,7 +839,7 @@ test.each<[how: string, about: string, add: (record: any) => unknown]>([
 ])(
   'what goes with a stock is offered when it was %s, also when that answer is lost',
   async (_, field, add) => {
-    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    grantRights();
     const invoice = document('FAT', '3', 'scf_fatura', '');
     const { record, form } = await visit(invoice);
     invoice.begin(form);
@@ -853,7 +853,7 @@ test.each<[how: string, about: string, add: (record: any) => unknown]>([
 );
 
 test('a further piece of a stock brings no more of what goes with it, nor one that is taken out, also when their answers are lost', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const invoice = document('FAT', '3', 'scf_fatura', '');
   const { record, form } = await visit(invoice);
   invoice.begin(form);

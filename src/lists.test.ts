@@ -1,9 +1,10 @@
 /** Every declared list against the demo company: whoever types above it what its rows show finds them. */
+
 import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
+import { grantRights } from '@/core/testing';
 import { normalizeForSearch } from '@/core/text';
 import { type CallArguments, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { documentSession } from '@/documents/documentSession';
 import { saveInTest } from '@/framework/form/testing';
 import type { ListModel } from '@/framework/list/listModel';
@@ -125,11 +126,11 @@ test.each([
   const row = rows.find(({ turu }) => turu === kind) ?? { ...rows[0], turu: kind, _key_scf_fatura: 7n };
   const copy = async (...missing: string[]) => {
     push.mockClear();
-    const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => !missing.includes(key));
+    const may = grantRights(key => !missing.includes(key));
     await rowMenuActions(list, row)
       .find(({ key }) => key === 'kopyala')!
       .run(row, list.context);
-    may.mockRestore();
+    may.restore();
     return push.mock.calls.length;
   };
   expect([await copy(right), await copy()]).toEqual([0, 1]);
@@ -151,10 +152,10 @@ test('whoever may not change colleagues’ tasks finds no way to it', async () =
   const own = String(data.kullaniciKey);
   const [list] = (await open('Gts1000')).map(connectToScreen) as [ListModel];
   const theirs = list.state.rows.find(row => !`${row.ilgilikullanicikeys || own}`.includes(own))!;
-  const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key !== 'gts.gts1000.09');
+  const may = grantRights(key => key !== 'gts.gts1000.09');
   const offered = rowMenuActions(list, theirs).map(({ key }) => key);
   list.context.openRecord('Modify', theirs);
-  may.mockRestore();
+  may.restore();
   expect(offered).not.toContain('duzenle');
   expect(push.mock.lastCall![1]).toMatchObject({ mod: 'View', isAuthChange: false });
 });
@@ -175,9 +176,9 @@ test.each(['Scf1110', 'Prj1010'])(
       return shown.flatMap(({ state }) => state.rows).some(row => String(row._key) === String(task._key));
     };
     const own = jest.replaceProperty(data, 'ontanimli__key_sis_departman', departments[0]);
-    const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key !== 'gts.gts1000.06');
+    const may = grantRights(key => key !== 'gts.gts1000.06');
     const seen = [await see(departments[0]), await see(departments[1])];
-    may.mockRestore();
+    may.restore();
     own.restore();
     expect(seen).toEqual([true, false]);
   },

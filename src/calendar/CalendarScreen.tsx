@@ -9,10 +9,10 @@ import { type Key, keyText } from '@/core/keys';
 import { navigation, useOnReappear } from '@/core/navigation';
 import { useOnAppResume } from '@/core/polling';
 import type { CalendarEntryRow, CalendarRow } from '@/core/records/system';
+import { hasRight } from '@/core/rights';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { appServices, confirmRemoval } from '@/framework/appServices';
 import { calendarChoice } from '@/shell/calendar';
 import { LoadFailure } from '@/shell/ScreenState';
@@ -124,7 +124,7 @@ export function CalendarScreen({ componentId, ...opening }: Props) {
   const [keyBeingDeleted, setKeyBeingDeleted] = useState('');
   const takeLatest = useTakeLatest();
   const hasLittleHeight = useHasLittleHeight();
-  const showsEntries = !zxcommon.getAuth('gen.sis.sis4100.00');
+  const showsEntries = !hasRight('gen.sis.sis4100.00');
 
   /** Fetches the entries of the shown month and shows them, or why there are none. */
   const fetchAndShow = () =>
@@ -243,14 +243,12 @@ export function CalendarScreen({ componentId, ...opening }: Props) {
               day={day}
               keyBeingDeleted={keyBeingDeleted}
               onOpen={entry => openEntry({ __mod: 'Modify', date: entry.tarih.slice(0, 10), data: entry })}
-              onRemove={
-                zxcommon.getAuth('gen.sis.sis4100.04') ? entry => void confirmAndDelete(entry) : undefined
-              }
+              onRemove={hasRight('gen.sis.sis4100.04') ? entry => void confirmAndDelete(entry) : undefined}
             />
           )}
         </View>
       </View>
-      {zxcommon.getAuth('gen.sis.sis4100.02') ? (
+      {hasRight('gen.sis.sis4100.02') ? (
         <BottomBarButton>
           <NuvActionButton
             isInBottomBar

@@ -18,8 +18,8 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
+import { hasRight } from '@/core/rights';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { files, type PickedFile } from '@/platform/files';
 import { ChatText } from '@/shell/ChatText';
 import { personName } from '@/shell/chat';
@@ -189,7 +189,7 @@ export function ConversationScreen({
         selfKey,
         turu,
         yoneticiler,
-        mayOwn: zxcommon.getAuth('gen.sis.sis5500.04'),
+        mayOwn: hasRight('gen.sis.sis5500.04'),
         now: currentTime(),
       });
     const chosen = await pickOption({
@@ -303,7 +303,7 @@ export function ConversationScreen({
       ) : null}
       {isWritable ? (
         <View style={styles.input}>
-          {zxcommon.getAuth('gen.sis.sis5500.05') ? (
+          {hasRight('gen.sis.sis5500.05') ? (
             <BarButton icon="attach" label="Dosya Ekle" onPress={() => void pickAndSendFiles()} />
           ) : null}
           <TextInput

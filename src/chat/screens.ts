@@ -1,6 +1,6 @@
 import { userRecord } from '@/core/backgroundData';
+import { hasRight } from '@/core/rights';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { zxcommon } from '@/core/zxcommon';
 import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = withRequiredData(userRecord, {
@@ -16,5 +16,5 @@ export const screens: ScreenTable = withRequiredData(userRecord, {
  * chat.
  */
 export const atLogin = async (): Promise<void> => {
-  if (zxcommon.getAuth('gen.sis.sis5500.01')) await (await import('./conversation')).sendAllUnsent();
+  if (hasRight('gen.sis.sis5500.01')) await (await import('./conversation')).sendAllUnsent();
 };

@@ -117,7 +117,7 @@ export const createCompanyData = () => ({
   yetkiliSubelerHareketJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
   /** By company and name, "1.sis.ondalik.para". Read them with `parameter()`. */
   parameters: {} as Record<string, unknown>,
-  /** The user's rights. Read them with `zxcommon.getAuth()`. */
+  /** The user's rights. Read them with `hasRight()`. */
   firmaYetkiListesi: {} as Record<string, boolean>,
   /** The main menu as the server sent it. */
   menu: undefined as unknown,

@@ -1,4 +1,4 @@
-import { Linking, Platform } from 'react-native';
+import { Linking } from 'react-native';
 import { data } from './data';
 import { infoPanel } from './infoPanel';
 import type { Key } from './keys';
@@ -17,13 +17,8 @@ const LINKS = { phone: 'tel:', smsfromphone: 'sms:', email: 'mailto:', geo: 'geo
 /** A save waits for the rate. After that time the user can type it. */
 const RATE_MS = 20_000;
 
-/** What nearly every screen needs: rights, numbers, rates, links. */
+/** What nearly every screen needs: numbers, rates, links. */
 export const zxcommon = {
-  /** Returns whether the user has a right in the open company. Keys with "gen" hold for all companies. */
-  getAuth(key: string): boolean {
-    return Boolean(data.firmaYetkiListesi[key.includes('gen') ? key : `${data.firma_kodu}.${key}`]);
-  },
-
   /**
    * Formats money, a rate or a quantity with the decimals that the company has set. "yerelpara" adds the currency's
    * symbol. "" if the value is no number.
@@ -85,11 +80,5 @@ export const zxcommon = {
       `${translate._('Cihaz ')}${translate._(act)}${translate._(' desteklemiyor.')}`,
       'Error',
     );
-  },
-
-  /** Runs a function, on an iPhone only after a delay: iOS drops a dialog that opens while another one closes. */
-  setIosDelay(run: () => void, ms = 800): void {
-    if (Platform.OS === 'ios') setTimeout(run, ms);
-    else run();
   },
 };

@@ -9,8 +9,8 @@ import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import type { Member } from '@/core/records/dealers';
+import { hasRight } from '@/core/rights';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -49,7 +49,7 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
   const runningTitle = useObservable(runningOperations, all => all[member.uyekodu ?? '']?.title);
   const isMemberChosen = hasKey(member._key);
   const isDealer = hasKey(data.tanimli__key_nuv_bayi);
-  const hasRight = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);
+  const mayDo = (key: string) => hasRight(`gen.nuv.${key}`);
 
   /**
    * Returns a function that asks the user and, if he agrees, calls these methods for the member's server. `verb` says
@@ -78,20 +78,20 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
   const openMemberScreen = (screen: string, title: string, props: object = {}) =>
     navigation.push(screen, { title, uye: member, ...props });
 
-  const [start, stop] = [hasRight('nuv3100.05'), hasRight('nuv3100.06')];
+  const [start, stop] = [mayDo('nuv3100.05'), mayDo('nuv3100.06')];
   const actions: MemberAction[] = [
     {
       text: 'Sunucu Durumu',
       icon: 'settings',
       color: 'gray',
-      isShown: hasRight('nuv3100.01'),
+      isShown: mayDo('nuv3100.01'),
       run: () => openMemberScreen('Nuv0100SunucuDurumu', 'Sunucu Durumu'),
     },
     {
       text: 'Sunucu Kayıtları',
       icon: 'list',
       color: 'gray',
-      isShown: hasRight('nuv3100.10'),
+      isShown: mayDo('nuv3100.10'),
       run: () =>
         openMemberScreen('Nuv0100Log', 'Sunucu Kayıtları', {
           wsName: 'nuv_sunucu_kayitlari_getir',
@@ -102,7 +102,7 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
       text: 'Veritabanı Kayıtları',
       icon: 'folder',
       color: 'gray',
-      isShown: hasRight('nuv3100.09'),
+      isShown: mayDo('nuv3100.09'),
       run: () =>
         openMemberScreen('Nuv0100Log', 'Veritabanı Kayıtları', {
           wsName: 'nuv_veritabani_kayitlari_getir',
@@ -134,7 +134,7 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
       text: 'Güvenli Güncelle',
       icon: 'refresh',
       color: 'steelblue',
-      isShown: hasRight('nuv3100.03'),
+      isShown: mayDo('nuv3100.03'),
       run: confirmedOperation('güncelleme', 'nuv_sunucu_guvenli_guncelle'),
     },
     { text: UPDATE_DATE, icon: 'notifications', color: 'orange', isShown: !isDealer, run: askUpdateDate },
@@ -142,7 +142,7 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
       text: 'Teklif Listesi',
       icon: 'list',
       color: 'black',
-      isShown: hasRight('nuv2250.00'),
+      isShown: mayDo('nuv2250.00'),
       worksWithoutMember: true,
       run: () =>
         navigation.push('Nuv2250', {

@@ -1,6 +1,6 @@
 import { userRecord } from '@/core/backgroundData';
+import { hasRight } from '@/core/rights';
 import type { ScreenTable } from '@/core/screenRegistry';
-import { zxcommon } from '@/core/zxcommon';
 import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = {
@@ -18,5 +18,5 @@ export const screens: ScreenTable = {
 
 /** Runs after each login: asks about servers of members that were stopped and perhaps not started again. */
 export const atLogin = async (): Promise<void> => {
-  if (zxcommon.getAuth('gen.nuv.nuv3100.05')) await (await import('./serverOperations')).askToStartServers();
+  if (hasRight('gen.nuv.nuv3100.05')) await (await import('./serverOperations')).askToStartServers();
 };

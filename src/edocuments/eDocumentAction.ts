@@ -1,13 +1,14 @@
 import { showWhileSending } from '@/core/infoPanel';
 import { findRowByKey, hasKey, keyText } from '@/core/keys';
 import type { AnyElectronicDocumentRow } from '@/core/records/edocuments';
+import type { Right } from '@/core/rights';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { ownerName } from '@/framework/list/standardActions';
-import type { Condition, ListAction, ListContext, Params, Right, Row } from '@/framework/list/types';
+import type { Condition, ListAction, ListContext, Params, Row } from '@/framework/list/types';
 import { ONLY_USER_KNOWS } from '@/framework/sending/findSentRecord';
 import { PendingRequests } from '@/framework/sending/pendingRequests';
 import { type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';

@@ -6,10 +6,11 @@ import type {
   EDispatchNoteRow,
   EInvoiceRow,
 } from '@/core/records/edocuments';
+import type { Right } from '@/core/rights';
 import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
-import type { ListAction, ListOption, Params, RecordForm, Right, Row } from '@/framework/list/types';
+import type { ListAction, ListOption, Params, RecordForm, Row } from '@/framework/list/types';
 import { type DocumentPdf, fetchAndShowPdf } from '@/framework/records/documentPdf';
 import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';

@@ -7,6 +7,7 @@ import { hasKey, type Key, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
 import type { UserRow } from '@/core/records/system';
+import { hasRight } from '@/core/rights';
 import { translate } from '@/core/translate';
 import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -123,7 +124,7 @@ const defaultUpperOperation = () =>
  * can follow.
  */
 const readUserSettings = (fiscalPeriod?: number): UserSettings => ({
-  hasRight: right => zxcommon.getAuth(right),
+  hasRight,
   parameter: parameter,
   defaults: {
     get today() {

@@ -2,6 +2,7 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react-nativ
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import type { HousekeepingRoomRow, ReservationRow } from '@/core/records/hotel';
+import { hasRight } from '@/core/rights';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { editLine } from '@/framework/form/formSteps';
@@ -10,7 +11,6 @@ import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { recordAccess } from '@/framework/list/openRecord';
-import { hasRight } from '@/framework/list/rights';
 import type { ListContext, RecordForm } from '@/framework/list/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';

@@ -4,9 +4,9 @@ import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Observable } from '@/core/observable';
 import type { LabelBarcodes, ProductRow, VariantStockLevel } from '@/core/records/stock';
+import { hasRight } from '@/core/rights';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
 import { type QueuedCode, type ScanLogEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { maySeeStockLevels } from '@/framework/records/amountRights';
@@ -261,7 +261,7 @@ export class OpenLabels {
       return undefined;
     }
     if (!branch) return undefined;
-    if (!maySeeStockLevels(zxcommon.getAuth, ...branch[2]))
+    if (!maySeeStockLevels(hasRight, ...branch[2]))
       return translate._('Bu depolardaki miktarları görme yetkiniz yok.');
     const { product } = now;
     const [stocks, variants] = await Promise.all([

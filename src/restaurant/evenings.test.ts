@@ -287,8 +287,8 @@ function load(phone: Phone): App {
       },
     }));
     const { data } = require('@/core/data');
-    const { zxcommon } = require('@/core/zxcommon');
-    zxcommon.getAuth = () => true;
+    const { grantRights } = require('@/core/testing');
+    grantRights();
     Object.assign(data, { anadovizkey: demo.findRow('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
     data.kullaniciKey = demo.findRow('sis_kullanici', 'kullaniciadi', phone.user)._key;
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: phone.user, password: phone.user };

@@ -9,8 +9,8 @@ import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import type { Dish, RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
+import { grantRights } from '@/core/testing';
 import { type CallOutcome, resultOf } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { createTestServices } from '@/framework/form/testing';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { createDemoCompany } from '../../demo-server/testing.ts';
@@ -155,7 +155,7 @@ async function guests(): Promise<unknown> {
 
 /** Whom a sale over the counter, or a new table, can be charged to. */
 async function payers(kind: 'counter' | 'table'): Promise<boolean[]> {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const restaurantData = testRestaurantData();
   const place = { restaurantData, hall: testHall, kind, title: '' };
   const info = { kisisayisi: 1 } as TableInfo;

@@ -8,8 +8,8 @@ import { uploadProgress } from '@/core/httpPost';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation, route } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
+import { hasRight } from '@/core/rights';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { useBottomBarContent } from '@/ui/buttons/BottomBarButton';
 import { Icon } from '@/ui/buttons/Icon';
 import { UpdateWhenSafe } from './AppUpdate';
@@ -30,7 +30,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
   // Changes of `data` don't draw the bar again, but each new screen does.
   const mayChat =
     data.loginInfo &&
-    (zxcommon.getAuth('gen.sis.sis5500.01') || zxcommon.getAuth('gen.sis.sis5500.00')) &&
+    (hasRight('gen.sis.sis5500.01') || hasRight('gen.sis.sis5500.00')) &&
     navigation.isRegistered('Sis5500');
   const content = useBottomBarContent();
   // Long messages get smaller letters, as their end can be the most important part.

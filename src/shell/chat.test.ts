@@ -1,8 +1,8 @@
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { navigation, route } from '@/core/navigation';
+import { grantRights } from '@/core/testing';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import type { PushMessageData } from '@/platform/push';
 import { startChatNotifications } from './chat';
 import { notifications } from './notifications';
@@ -27,7 +27,7 @@ test.each([
   chat.clear();
   route.set('Sis2100');
   data.loginInfo = true;
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: rows } });
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   const show = jest.spyOn(notifications, 'show').mockImplementation(() => {});

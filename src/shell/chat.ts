@@ -4,9 +4,9 @@ import { data, userKeys } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation, route } from '@/core/navigation';
+import { hasRight } from '@/core/rights';
 import { translate } from '@/core/translate';
 import { type CallOutcome, listArguments, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { onPushMessage } from '@/platform/push';
 import { notifications } from './notifications';
 
@@ -19,7 +19,7 @@ export const personName = (login = ''): string =>
  * answer the number stays, and he isn't told.
  */
 export async function refreshUnreadCount(): Promise<void> {
-  if (!data.loginInfo || !data.session_id || !zxcommon.getAuth('gen.sis.sis5500.01')) return;
+  if (!data.loginInfo || !data.session_id || !hasRight('gen.sis.sis5500.01')) return;
   const login = data.loginNumber;
   const outcome = await webservice.call<number>(methods.okunmayanMesaj, {}, { silent: true });
   if (outcome.state === 'done' && login === data.loginNumber)
@@ -46,8 +46,8 @@ export async function refreshConversations(): Promise<CallOutcome<Conversation[]
       params: {
         kullanicikey: data.kullaniciKey,
         kullaniciList: data.kullaniciList,
-        grupYetki: zxcommon.getAuth('gen.sis.sis5500.00'),
-        bireyselYetki: zxcommon.getAuth('gen.sis.sis5500.01'),
+        grupYetki: hasRight('gen.sis.sis5500.00'),
+        bireyselYetki: hasRight('gen.sis.sis5500.01'),
         fromMobile: 'True',
       },
     }),
@@ -124,7 +124,7 @@ export function startChatNotifications(): void {
   });
   onPushMessage(message => {
     const { gondericiadi = '', grupadi, mesaj, dosya } = message;
-    if (!data.loginInfo || !zxcommon.getAuth('gen.sis.sis5500.01')) return;
+    if (!data.loginInfo || !hasRight('gen.sis.sis5500.01')) return;
     if (!isChatRoute(route.get())) chat.setUnread(chat.state.get().unread + 1);
     if (route.get() === 'Sis2100')
       notifications.show({

@@ -145,8 +145,8 @@ async function walk(seed: number, where: number): Promise<void> {
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
     const { appServices } =
       jest.requireActual<typeof import('@/framework/appServices')>('@/framework/appServices');
-    const { zxcommon } = jest.requireActual<typeof import('@/core/zxcommon')>('@/core/zxcommon');
-    zxcommon.getAuth = () => true;
+    const { grantRights } = jest.requireActual<typeof import('@/core/testing')>('@/core/testing');
+    grantRights();
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const { OpenForm } =
       jest.requireActual<typeof import('@/framework/form/openForm')>('@/framework/form/openForm');

@@ -1,6 +1,7 @@
 import type { CostCenter } from '@/core/records/accounting';
+import type { Right } from '@/core/rights';
 import { reportAction } from '@/framework/list/standardActions';
-import type { ListAction, Right } from '@/framework/list/types';
+import type { ListAction } from '@/framework/list/types';
 
 /** What a list or report has to know of the cost centre that it is about. */
 export type CostCenterName = Partial<Pick<CostCenter, '_key' | 'kodu' | 'aciklama'>>;

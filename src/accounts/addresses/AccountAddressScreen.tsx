@@ -6,11 +6,11 @@ import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import type { Account, AccountCardAddress } from '@/core/records/accounts';
+import { hasRight } from '@/core/rights';
 import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { locateDevice, type Point } from '@/platform/location';
 import { LoadFailure } from '@/shell/ScreenState';
@@ -115,7 +115,7 @@ export function AccountAddressScreen({ componentId, cariKey }: { componentId: st
    * change accounts he is only told so.
    */
   async function pickPosition(address: AccountCardAddress) {
-    if (!zxcommon.getAuth('scf.scf1100.03'))
+    if (!hasRight('scf.scf1100.03'))
       return infoPanel.updatePanel('Adres güncelleme yetkiniz bulunmamaktadır', 'Warning');
     const point = await navigation.openScreen<Point>('NuvMap', {
       screenName: 'NuvMap',

@@ -10,10 +10,10 @@ import { useOnNewDay } from '@/core/newDay';
 import { formatNumber } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { parameter } from '@/core/parameters';
+import { hasRight } from '@/core/rights';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { locateDevice } from '@/platform/location';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { Icon } from '@/ui/buttons/Icon';
@@ -181,7 +181,7 @@ export function RouteScreen({ componentId }: { componentId: string }) {
       screen: 'Dag1400',
       onPress: () => navigation.push('Dag1400', { screenName: 'Dag1400' }),
     },
-    ...(day && zxcommon.getAuth('dag.dag1400.05')
+    ...(day && hasRight('dag.dag1400.05')
       ? [
           {
             key: 'disi',

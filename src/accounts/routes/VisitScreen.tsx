@@ -15,6 +15,7 @@ import { navigation, useScreenModel } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import type { Account, AccountCardAddress } from '@/core/records/accounts';
+import { hasRight } from '@/core/rights';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -103,8 +104,8 @@ export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi
         <ScrollView contentContainerStyle={styles.content}>
           <CustomerHeader account={account} address={address} photo={customer.balances?.row?.aws_url} />
           <UnsentVisits />
-          {zxcommon.getAuth(ACCOUNT_AMOUNTS_RIGHT) ? <Balances customer={customer} /> : null}
-          {zxcommon.getAuth(VIEW_MOVEMENTS_RIGHT) ? <MovementsButton account={account} /> : null}
+          {hasRight(ACCOUNT_AMOUNTS_RIGHT) ? <Balances customer={customer} /> : null}
+          {hasRight(VIEW_MOVEMENTS_RIGHT) ? <MovementsButton account={account} /> : null}
           <Activities account={account} address={address} open={openActivity} />
           <CustomerDetails account={account} address={address} />
         </ScrollView>
@@ -327,7 +328,7 @@ interface ActivitiesProps {
 
 /** Buttons for everything that the user may do for the customer. */
 function Activities({ account, address, open }: ActivitiesProps) {
-  const isAllowed = (right = '') => !right || zxcommon.getAuth(right);
+  const isAllowed = (right = '') => !right || hasRight(right);
   const offered = activities.filter(
     activity => isScreenAvailable(activity) && isAllowed(activity.right) && isAllowed(activity.money),
   );
@@ -357,7 +358,7 @@ function Activities({ account, address, open }: ActivitiesProps) {
  * opens a new one.
  */
 function ActivityGroupButton({ group, account, address, open }: { group: ActivityGroup } & ActivitiesProps) {
-  const kinds = group.kinds.filter(kind => zxcommon.getAuth(kind.right));
+  const kinds = group.kinds.filter(kind => hasRight(kind.right));
   const [storedKind, setStoredKind] = useState<string>();
   const [kindForOnce, setKindForOnce] = useState<ActivityKind>();
   useEffect(() => {

@@ -7,10 +7,10 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import type { OnlineBank, OnlineBankAccount } from '@/core/records/bank';
+import { hasRight } from '@/core/rights';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { BANK_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
@@ -101,7 +101,7 @@ export function OnlineBankingScreen({
     if (asksBanks) await webservice.call('bcs_ebanka_guncel_verileri_al');
     await takeLatest(fetchBanks(branchToLoad.current), answer => {
       const rows = resultOf(answer) || [];
-      setBanks(zxcommon.getAuth(BANK_AMOUNTS_RIGHT) ? rows : rows.map(withoutBalances));
+      setBanks(hasRight(BANK_AMOUNTS_RIGHT) ? rows : rows.map(withoutBalances));
       setProblem(answer.state === 'done' ? undefined : failureReason(answer));
       setIsLoading(false);
     });

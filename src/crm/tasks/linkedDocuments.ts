@@ -1,8 +1,9 @@
 import { keyOf } from '@/core/keys';
 import type { TaskDocument } from '@/core/records/crm';
+import { hasRight } from '@/core/rights';
 import type { FieldRule, FieldState, Form, NewValues } from '@/framework/form/types';
 import { openRecord, viewOnlyForm } from '@/framework/list/openRecord';
-import { checkRights, hasRight } from '@/framework/list/rights';
+import { checkRights } from '@/framework/list/rights';
 import type { RecordForm } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 
@@ -56,6 +57,6 @@ export const viewDocument: FieldRule['run'] = (_, app, { value }) => {
     viewOnlyForm(record),
     'View',
     { ...line._key_belge, kasa: line.kasa },
-    { rights: checkRights({}), hasRight: hasRight },
+    { rights: checkRights({}), hasRight },
   );
 };

@@ -1,5 +1,5 @@
 import { navigation } from '@/core/navigation';
-import { zxcommon } from '@/core/zxcommon';
+import { grantRights } from '@/core/testing';
 import { OpportunityForm } from '@/crm/prospects/opportunities';
 import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
@@ -133,7 +133,7 @@ test.each([
   ['scf.scf2220.01', 1],
   ['gts.gts1000.01', 0],
 ])('a task’s invoice opens with the right %s: %d times', async (right, times) => {
-  jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key === right);
+  grantRights(key => key === right);
   jest.spyOn(navigation, 'isRegistered').mockReturnValue(true);
   const push = jest.spyOn(navigation, 'push').mockClear().mockImplementation();
   const value = { belgeturu: '4', _key_belge: { _key: 7, turu: '3', fisno: 'FT1' } };

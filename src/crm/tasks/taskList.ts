@@ -7,6 +7,7 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import type { SalespersonRow } from '@/core/records/accounts';
 import type { Task, TaskRow, TaskTypeSteps } from '@/core/records/crm';
 import type { DepartmentRow } from '@/core/records/system';
+import type { Right } from '@/core/rights';
 import { fetchResult } from '@/crm/requests';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen, viewOnlyForm } from '@/framework/list/openRecord';
@@ -28,7 +29,6 @@ import {
   type ListContext,
   NO_RESTRICTION,
   type RecordForm,
-  type Right,
 } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { lockWhen } from '@/framework/records/recordLocks';

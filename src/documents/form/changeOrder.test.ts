@@ -2,8 +2,8 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { keyOf, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { grantRights } from '@/core/testing';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
 import { trackLookup, waitForRunningLookups } from '@/ui/lookup/lookup';
@@ -29,7 +29,7 @@ function isFound(form: FormModel, account: Row): void {
 }
 
 test('a withholding rate that was just typed stands also after a look at another tab', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const data = demoCompany.findRow('scf_fatura', 'turu', '1');
   const { document } = await openInCompany({
     mod: 'Modify',
@@ -53,7 +53,7 @@ test('a withholding rate that was just typed stands also after a look at another
 });
 
 test('a withholding rate that was typed before the usual one is agreed to doesn’t go out after it', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '1' } });
   const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
   jest
@@ -136,7 +136,7 @@ describe('who goes on before answers come: what was done first is applied first,
   const CODES = ['2000042000011', '2000042000028'];
   const customer = (code: string) => demoCompany.findRow('scf_carikart', 'carikartkodu', code);
   async function slowly(account = {}, other = {}, returned?: string) {
-    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    grantRights();
     demoCompany.resetData();
     for (const [code, own] of Object.entries({ '120.003': account, '120.004': other }))
       demoCompany.callAsColleague('scf_carikart_guncelle', { kart: { _key: customer(code)._key, ...own } });

@@ -1,6 +1,6 @@
 import type { Row } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
-import { zxcommon } from '@/core/zxcommon';
+import { grantRights } from '@/core/testing';
 import { lineUnits } from '@/framework/session/lineInfo';
 import { CHANGED_MEANWHILE, demoCompany, openInCompany, storedOrder, waitForDrafts } from './testing';
 
@@ -13,7 +13,7 @@ jest.mock('@/platform/network', () => ({
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 test('an order whose goods have left since its list was read is not changed without a word', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   demoCompany.resetData();
   const data = demoCompany.findRow('scf_siparis', 'fisno', 'SP000030');
   const from = { aktarType: 'SIP', fisTur: 'siparisfisi' };

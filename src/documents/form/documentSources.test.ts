@@ -2,8 +2,8 @@ import { documentKinds } from '@/core/documentKinds';
 import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { savedChanges } from '@/core/savedChanges';
+import { grantRights } from '@/core/testing';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import type { Fault } from '../../../demo-server/serverSettings.ts';
 import { runDocumentAction } from './documentActions';
@@ -55,7 +55,7 @@ test.each<[string, 'SIP' | 'IRS', string, isOld: boolean, answer: string, rate: 
   ['order, at the rate that was just agreed', 'SIP', 'siparisfisi', false, 'never asked', 49.25],
   ['dispatch note, at the rate of then', 'IRS', 'irsaliye', true, 'Vazgeç', 49.25],
 ])('an invoice is made from a document: %s', async (_, type, fisTur, isOld, answer, rate) => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   demoCompany.resetData();
   const list = `${documentKinds[type].table}_listele`;
   const isOpen = (row: Row) =>
@@ -236,7 +236,7 @@ test.each([
   ['IRS', 'read among the goods', 0],
   ['TSL', 'typed', 1],
 ])('an order whose goods delivery slips announce, into %s by its number, %s', async (sifType, how, count) => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   demoCompany.resetData();
   const fisno = 'SP000002';
   const call = demoCompany.logInColleague();
@@ -295,7 +295,7 @@ test('two people take over the same line of an order at once: the second is aske
 });
 
 test('a dispatch note that is billed from the list of its lines isn’t said to have changed', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   demoCompany.resetData();
   const line = demoCompany
     .fetchResult('scf_irsaliye_listele_ayrintili', { limit: 500 })
@@ -314,7 +314,7 @@ test('a dispatch note that is billed from the list of its lines isn’t said to 
 });
 
 test('an offer that is rejected, or gets another price, while it is being ordered: whoever orders it hears so', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   demoCompany.resetData();
   const data = demoCompany
     .fetchResult('scf_teklif_listele', { limit: 100 })
@@ -354,7 +354,7 @@ test('a dispatch note that is cancelled while it is being invoiced: the question
 });
 
 test('whoever ships an order without seeing its amounts isn’t told that it has changed', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockImplementation(right => right !== documentKinds.SIP.viewAmountsRight);
+  grantRights(right => right !== documentKinds.SIP.viewAmountsRight);
   demoCompany.resetData();
   const order = demoCompany.findRow('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
   const parameters = { sifType: 'IRS', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };

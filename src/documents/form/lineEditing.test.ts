@@ -3,7 +3,7 @@ import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
 import type { Promotion } from '@/core/records/documents';
-import { zxcommon } from '@/core/zxcommon';
+import { grantRights } from '@/core/testing';
 import { createFooterEditor } from '../lines/FooterItemScreen';
 import { deleteFooter } from '../lines/lineChanges';
 import { createLineEditor } from '../lines/lineEditor';
@@ -53,7 +53,7 @@ test('a line that is tapped after the phone has slept, its login gone, opens wit
 });
 
 test('whoever saves agrees to what is stored, also when the answer to a discount that he took back got lost', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session } = document;
   await session.changeHeader(
@@ -77,7 +77,7 @@ test('whoever saves agrees to what is stored, also when the answer to a discount
 });
 
 test('the discount that is tapped while one above it is being deleted is the one that changes', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session, context } = document;
   for (const rate of ['10', '20', '30']) {
@@ -111,7 +111,7 @@ test('whoever switches the stock information on sees it from the next code on, n
 });
 
 test('a line that earns a promotion stays the line that somebody has opened meanwhile, also once it is taken back', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session, context } = document;
   document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '12' });
@@ -130,7 +130,7 @@ test('a line that earns a promotion stays the line that somebody has opened mean
 });
 
 test('the promotion that is taken back while a line above it is being deleted is its own line’s', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session, context } = document;
   for (const [no, miktar] of [

@@ -1,8 +1,8 @@
 import { data, type UserWarehouse } from '@/core/data';
 import { correctClock } from '@/core/days';
 import type { Row } from '@/core/keys';
+import { grantRights } from '@/core/testing';
 import { resultOf, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import { type DocumentProps, OpenDocument } from './openDocument';
 import { demoCompany, openInCompany, waitForDrafts } from './testing';
@@ -44,7 +44,7 @@ test('who may not date documents still says until when an offer holds, where the
 });
 
 test('why a note was refused stands there until that is mended', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   demoCompany.resetData();
   const cheese = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
@@ -227,7 +227,7 @@ test('a rate that was typed stays when the app moves the day: the server gives a
 });
 
 test('while the server adds up, no older total stands where it is read out', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session } = document;
   const after = async (work: Promise<unknown>) => {
@@ -246,7 +246,7 @@ test('while the server adds up, no older total stands where it is read out', asy
 });
 
 test('what is printed after the save is this invoice, also where a colleague was faster with its number', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session } = document;
   document.form!.setAsForm('fisno', 'FT000777');

@@ -4,8 +4,8 @@ import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import type { Promotion } from '@/core/records/documents';
+import { grantRights } from '@/core/testing';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
@@ -23,7 +23,7 @@ const demo = createDemoCompany('demo');
 
 /** A new document, or a stored one that is changed. */
 async function open(sifType: string, sifTur: string, more: Row = {}, data?: Row, isDataCopy = false) {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => demo.callServer(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
   jest.spyOn(appServices, 'showMessage').mockReturnValue();

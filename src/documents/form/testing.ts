@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { grantRights } from '@/core/testing';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import { storage } from '@/platform/storage';
 import { layers } from '@/ui/dialogs/layers';
@@ -45,7 +45,7 @@ afterEach(() => jest.restoreAllMocks());
 
 /** Returns a stored order that can be changed, and `colleague`, which changes it on the server meanwhile. */
 export function storedOrder() {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   demoCompany.resetData();
   const data = demoCompany.findRow('scf_siparis', 'fisno', 'SP000002');
   const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } } as const;
@@ -67,7 +67,7 @@ export const CHANGED_MEANWHILE = 'Bu Arada Değişmiş';
  * `list`: what has opened that list.
  */
 export async function openTracked() {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
   document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
+import { grantRights } from '@/core/testing';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { OpenDocument } from '../form/openDocument';
 import { ProductInfoDialog } from './ProductInfoDialog';
@@ -8,7 +8,7 @@ import { ProductInfoDialog } from './ProductInfoDialog';
 /** Opens the price page of a line that has just been scanned into a new invoice. */
 async function openStockInfo() {
   const demo = createDemoCompany();
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => demo.callServer(method, args));
   const parameters = { sifType: 'FAT', sifTur: '3' };
   const document = new OpenDocument({ componentId: 'a', mod: 'New', parameters }, () => ({}));

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
+import { grantRights } from '@/core/testing';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { runDocumentAction } from '@/documents/form/documentActions';
 import { OpenDocument } from '@/documents/form/openDocument';
 import { appServices } from '@/framework/appServices';
@@ -13,7 +13,7 @@ import { createDemoCompany } from '../../../demo-server/testing.ts';
 /** Somebody at a company, who answers questions by their titles, else with "Tamam". */
 function at(demo: ReturnType<typeof createDemoCompany>, answers: Row = {}) {
   data.parameters = { '32767.scf.siparis.aktarilansatirlaridegistirme': 'E' };
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => demo.callServer(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
   jest.spyOn(appServices, 'showMessage').mockReturnValue();

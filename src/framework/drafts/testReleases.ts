@@ -4,14 +4,15 @@
  * left stands in `releases/`, a file for each thing. `KEEP=1 npx jest src/releases` stores what this release leaves: run it
  * once, when a release is made. It names records of the demo company by their keys, so what is new there is seeded after them.
  */
+
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as SecureStore from 'expo-secure-store';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
+import { grantRights } from '@/core/testing';
 import { type ServerCall, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { storage } from '@/platform/storage';
 import { version } from '../../../config/version';
 import { createDemoCompany, keepClockRunning } from '../../../demo-server/testing.ts';
@@ -74,7 +75,7 @@ export function testReleases(cases: ReleaseCase[]): void {
   beforeEach(() => {
     jest.spyOn(webservice, 'call').mockImplementation(call);
     jest.spyOn(navigation, 'pop').mockReturnValue();
-    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    grantRights();
   });
   globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
 

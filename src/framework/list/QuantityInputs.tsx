@@ -3,7 +3,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
-import { zxcommon } from '@/core/zxcommon';
+import { hasRight } from '@/core/rights';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
@@ -70,7 +70,7 @@ export function QuantityInputs({ model, selected, row }: { model: ListModel; sel
           {lots ? <Text style={styles.of}>{lots.unit}</Text> : null}
         </View>
       ) : null}
-      {discount && zxcommon.getAuth(discount) ? (
+      {discount && hasRight(discount) ? (
         <NuvNumberInput
           label="İnd1%"
           decimals={2}

@@ -1,4 +1,5 @@
 import { keyOf } from '@/core/keys';
+import { hasRight } from '@/core/rights';
 import { resultOf } from '@/core/webservice';
 import { createHiddenColumnsTest, type IsColumnHidden } from '@/framework/records/amountRights';
 import {
@@ -11,7 +12,6 @@ import {
 } from '@/framework/rows/listFields';
 import type { ListMemory } from './listMemory';
 import type { ListService } from './listService';
-import { hasRight } from './rights';
 import type { ListBody, ListParams, ValueTexts } from './types';
 
 /** What is known of a list's columns. */

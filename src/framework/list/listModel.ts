@@ -2,6 +2,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
+import { hasRight } from '@/core/rights';
 import { savedChanges } from '@/core/savedChanges';
 import { isDoneWithin } from '@/core/timeout';
 import { resultOf, rowsOf } from '@/core/webservice';
@@ -15,7 +16,7 @@ import { ListQuery } from './listQuery';
 import { type ListRequest, mergeParts, PAGE_SIZE } from './listRequest';
 import { type ListService, listService } from './listService';
 import { OptionValues, type SharedOptions } from './optionValues';
-import { checkRights, hasRight } from './rights';
+import { checkRights } from './rights';
 import { RowSelection, type SelectionState } from './rowSelection';
 import { createDoneCheck, sendRowChange } from './sendRowChange';
 import {

@@ -1,6 +1,6 @@
 import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
-import { zxcommon } from '@/core/zxcommon';
+import { grantRights } from '@/core/testing';
 import { openRecord, viewOnlyForm } from './openRecord';
 import type { ListContext, ListParams, OpenMode } from './types';
 import { allowedTabs } from './useList';
@@ -59,7 +59,7 @@ test.each([
   ['b.00', 'B'],
   ['', 'A'],
 ])('tabs for whoever holds "%s": %s', (may, seen) => {
-  jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => may.split(' ').includes(key));
+  grantRights(key => may.split(' ').includes(key));
   const tabs = ['A', 'B'].map(label => ({ label, rights: { list: `${label.toLowerCase()}.00` } }));
   expect(allowedTabs(tabs, {} as ListParams).map(tab => tab.label)).toEqual(seen.split(' '));
 });

@@ -1,9 +1,5 @@
-import { zxcommon } from '@/core/zxcommon';
-import type { Right, Rights } from './types';
-
-/** Whether the user has the right. `true` is everybody's, undefined nobody's. */
-export const hasRight = (right: Right): boolean =>
-  right === true || (Boolean(right) && zxcommon.getAuth(right as string));
+import { hasRight } from '@/core/rights';
+import type { Rights } from './types';
 
 /**
  * Returns for each right of a list whether the user has it: always true where the definition says `true` (everybody),

@@ -1,9 +1,10 @@
 import { hasKey, sameKey } from '@/core/keys';
+import type { Right } from '@/core/rights';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import { maySeeReport } from '@/framework/records/amountRights';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { pushScreen } from './openRecord';
-import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Rights, Row } from './types';
+import type { ListAction, ListContext, ListMenu, Params, RecordForm, Rights, Row } from './types';
 
 /**
  * Returns the rights to list, view, add, change and delete, which are named after a list's code: `scf.scf2200.00` to

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
 import type { Key, Row } from '@/core/keys';
 import type { Observable } from '@/core/observable';
+import type { Right } from '@/core/rights';
 import { translate } from '@/core/translate';
 import type { Choice, FieldTypeMap } from '@/framework/rows/listFields';
 import type { RowDesign } from '@/framework/rows/rowDesign';
@@ -43,8 +44,6 @@ export interface RequestPart {
   matchesNothing?: boolean;
 }
 
-/** The server's key of a right, such as `scf.scf2200.00`; `true` for everybody, undefined for nobody. */
-export type Right = string | true | undefined;
 /** The rights to a list and to its records, usually `standardRights('scf.scf2200')`. */
 export interface Rights {
   list?: Right;

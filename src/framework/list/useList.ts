@@ -4,12 +4,12 @@ import { navigation, useOnReappear } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
 import { Observable, useObservable } from '@/core/observable';
 import { useOnAppResume } from '@/core/polling';
+import { hasRight, type Right } from '@/core/rights';
 import { savedChanges } from '@/core/savedChanges';
 import { isRegistered, loadDefinition } from '@/core/screenRegistry';
 import { layers } from '@/ui/dialogs/layers';
 import { ListModel, type ListState, type OpenedList } from './listModel';
 import { recordFormOf, viewOnlyForm } from './openRecord';
-import { hasRight } from './rights';
 import { connectToScreen } from './rowActions';
 import { designAction, viewOnTap } from './standardActions';
 import {
@@ -21,7 +21,6 @@ import {
   type ListTab,
   NO_RESTRICTION,
   type RequestPart,
-  type Right,
   resolveValue,
 } from './types';
 

@@ -1,8 +1,9 @@
 import { hasKey, keyOf, keyText } from '@/core/keys';
+import type { Right } from '@/core/rights';
 import type { FieldRule, Form, SaveBlocker, Values } from '@/framework/form/types';
 import { createHeading } from '@/framework/list/createHeading';
 import { screenAction } from '@/framework/list/standardActions';
-import type { ListContext, RequestPart, Right, Row } from '@/framework/list/types';
+import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 
 /** Returns key, registration number and name of an employee, as other screens expect them. */
 export const employeeFields = ({ _key, sicilno, adisoyadi }: Row): Row => ({ _key, sicilno, adisoyadi });

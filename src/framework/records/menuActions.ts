@@ -2,8 +2,9 @@ import { documentKinds, goodsDirection, type SifType } from '@/core/documentKind
 import { hasKey } from '@/core/keys';
 import { shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import type { AnyDocumentRow, OrderRow } from '@/core/records/documents';
+import type { Right } from '@/core/rights';
 import { newRecordAction, reportAction, screenAction } from '@/framework/list/standardActions';
-import type { ListAction, Params, Right, Row } from '@/framework/list/types';
+import type { ListAction, Params, Row } from '@/framework/list/types';
 
 /** Menu entries that the lists of several kinds of documents have in common. */
 

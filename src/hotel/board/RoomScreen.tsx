@@ -5,10 +5,10 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation, useOnReappear } from '@/core/navigation';
 import type { HousekeepingRoomRow } from '@/core/records/hotel';
+import { hasRight } from '@/core/rights';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
@@ -29,7 +29,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
   const [isChanged, setIsChanged] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
   const isSending = useRef(false);
-  const mayChangeState = zxcommon.getAuth('ote.ote9000.03');
+  const mayChangeState = hasRight('ote.ote9000.03');
 
   /** Fetches the room again and shows it, unless a new state is being sent. Without an answer nothing changes. */
   async function refresh() {
@@ -69,7 +69,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
       isSending.current = false;
       return;
     }
-    if (odadurum === 'A' && zxcommon.getAuth('ote.ote3200.02')) void offerFaultForm();
+    if (odadurum === 'A' && hasRight('ote.ote3200.02')) void offerFaultForm();
     const kart = { _key_ote_oda: _key, odano, odadurum };
     const answer = await webservice.call('ote_oda_durumtarihcesi_guncelle', { kart }, { ms: TIMEOUT_MS });
     isSending.current = false;

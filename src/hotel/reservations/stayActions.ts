@@ -4,10 +4,11 @@ import { infoPanel, showWhileWaiting } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import type { ReservationRow } from '@/core/records/hotel';
+import type { Right } from '@/core/rights';
 import { appServices } from '@/framework/appServices';
 import { fetchRows } from '@/framework/list/listService';
 import { openRecord, pushScreen } from '@/framework/list/openRecord';
-import type { ListAction, ListContext, Params, RecordForm, Right } from '@/framework/list/types';
+import type { ListAction, ListContext, Params, RecordForm } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { shownKind, stayLabel } from './reservationStates';
 

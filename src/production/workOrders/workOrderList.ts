@@ -2,8 +2,8 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { hasKey, keyText } from '@/core/keys';
 import type { WorkOrderRow, WorkStationRow } from '@/core/records/production';
+import { hasRight } from '@/core/rights';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/defineList';
 import { fetchRows } from '@/framework/list/listService';
 import {
@@ -30,7 +30,7 @@ import { type CurrentOperator, withOperatorCode } from './withOperatorCode';
 /** Returns the key of the user's own station, "" if he has none. */
 const userStation = () => keyText(data.ontanimli__key_ure_is_istasyonu);
 /** Returns whether the user may see the work orders of all stations: without a station of his own he always may. */
-const maySeeAllStations = () => !userStation() || zxcommon.getAuth('ure.ure1100.07');
+const maySeeAllStations = () => !userStation() || hasRight('ure.ure1100.07');
 
 /** Limits the list to one station, at first the user's own. He can't choose another one without the right to. */
 const stationOption: ListOption = {

@@ -4,10 +4,10 @@ import { toJson } from '@/core/json';
 import { type Key, keyText } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import type { MailTemplate, MailTemplateRow } from '@/core/records/system';
+import { hasRight } from '@/core/rights';
 import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
 import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { messageDrafts } from '@/framework/sending/messageDrafts';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { confirmDiscard } from '@/ui/dialogs/leaveScreen';
@@ -119,7 +119,7 @@ export class ReportMailModel {
     if (this.senders.get()) return;
     if (addresses.state !== 'done')
       return this.loadError.set(failureReason(addresses, 'Gönderen adresleri okunamadı.'));
-    const mayUseAllAddresses = zxcommon.getAuth('gen.sis.sis4400.03');
+    const mayUseAllAddresses = hasRight('gen.sis.sis4400.03');
     const senders = createSenderChoices(addresses.reply.result ?? [], {
       company: data.firma_adi,
       user: data.user_name,

@@ -4,9 +4,9 @@ import { currentTime } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { parameter } from '@/core/parameters';
 import type { Salesperson } from '@/core/records/accounts';
+import { hasRight } from '@/core/rights';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FormModel } from '@/framework/form/formModel';
 import { createDoneOutcome } from '@/framework/form/openForm';
@@ -40,7 +40,7 @@ async function fetchOwnSalesperson(report: string): Promise<Partial<Salesperson>
  */
 async function fetchPages({ screenParams }: FormTarget): Promise<CallOutcome<Page[]>> {
   const standardReport = String(screenParams.report_code ?? '');
-  if (!maySeeReport(standardReport, zxcommon.getAuth)) {
+  if (!maySeeReport(standardReport, hasRight)) {
     return { state: 'refused', reply: { code: 0 }, reasons: [translate._(REPORT_REFUSED)] };
   }
   const report = await fetchCompanyReportCode(webservice.call, standardReport);

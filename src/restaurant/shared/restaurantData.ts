@@ -17,8 +17,8 @@ import type {
 } from '@/core/records/restaurant';
 import type { ServiceItemRow } from '@/core/records/stock';
 import type { CurrencyRow } from '@/core/records/system';
+import { hasRight } from '@/core/rights';
 import { type CallOptions, resultOf, rowsOf, withRetries } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import type { AppServices } from '@/framework/appServices';
 import { storage } from '@/platform/storage';
 import { mainCurrencyKey } from './amounts';
@@ -97,7 +97,7 @@ export const defaultHall = (halls: readonly Hall[]): Hall | undefined =>
   halls.find(hall => sameKey(hall._key_sis_sube, data.ontanimli_sube_key)) ?? halls[0];
 
 /** Returns whether the user has a right of the restaurant: `hasRestaurantRight('02')` for moving tables. */
-export const hasRestaurantRight = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
+export const hasRestaurantRight = (right: string): boolean => hasRight(`rst.rst1000.${right}`);
 
 const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'] as const;
 type Role = (typeof ROLES)[number];

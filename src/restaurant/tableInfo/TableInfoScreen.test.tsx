@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/screenRegistry';
+import { grantRights } from '@/core/testing';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { initialChoices, type OrderPlace } from '@/restaurant/order/orderEntry';
 import { tableLine, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { TableInfo } from '@/restaurant/shared/types';
@@ -14,7 +14,7 @@ test.each([
   ['may list accounts', 'scf.scf1100.00', true],
   ['may list none', 'rst.rst1000.19', false],
 ])('a waiter who %s charges a table to one: %s', async (_, right, may) => {
-  jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key === right);
+  grantRights(key => key === right);
   const info = { kisisayisi: 1 } as TableInfo;
   await render(
     <TableInfoScreen
@@ -28,7 +28,7 @@ test.each([
 });
 
 test('who has to count the guests of a new table is asked for them, though its information comes first', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   const open = jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined);
   const restaurantData = testRestaurantData();
   restaurantData.parameters.needsGuestCount = true;
@@ -41,7 +41,7 @@ test('who has to count the guests of a new table is asked for them, though its i
 });
 
 test('a mistyped code that was taken away again leaves no complaint', async () => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  grantRights();
   jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined);
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: [] } });
   registerScreens({ Scf1100: async () => ({ draw: () => null, method: 'scf_carikart_listele' }) });
@@ -74,7 +74,7 @@ test.each([
 ])(
   'of three guests with a cover there are %s now: the waiter reads that it doesn’t get less, %s',
   async (guests, isSaid) => {
-    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    grantRights();
     const result = [tableLine('Küver', 60, { kalemturu: 'K' })];
     jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result } });
     const table = testTable({ _key: 77, kisisayisi: 3 });

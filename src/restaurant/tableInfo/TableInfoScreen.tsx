@@ -7,9 +7,9 @@ import { hasKey, type Key, keyNumber, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable, useObservable } from '@/core/observable';
+import { hasRight } from '@/core/rights';
 import { translate } from '@/core/translate';
 import { failureReason, resultOf } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import type { OrderPlace } from '@/restaurant/order/orderEntry';
@@ -265,7 +265,7 @@ function PayerDetails({ kind, record }: { kind: PayerKind; record?: Row }) {
   const credit = account ? creditOf('_key_scf_carikart', account) : creditOf(kind.field, record);
   const isAccount = Boolean(account) || kind.field === '_key_scf_carikart';
   // Who may not see the balance doesn't see what is left of the limit either: one could be reckoned from the other.
-  const seesBalance = !isAccount || zxcommon.getAuth(ACCOUNT_AMOUNTS_RIGHT);
+  const seesBalance = !isAccount || hasRight(ACCOUNT_AMOUNTS_RIGHT);
   const rows: [string, string][] = [
     ...(seesBalance ? [['Bakiye', formatNumber(credit.balance, 2)] satisfies [string, string]] : []),
     ['Limit', formatNumber(credit.limit, 2)],

@@ -2,9 +2,9 @@ import { findRowByKey, hasKey, type Key, keyOf, keyText, type Row } from '@/core
 import { type Big, toBig } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { ProductRow, Stocktake, StocktakeLineRow, StocktakeRow } from '@/core/records/stock';
+import { hasRight } from '@/core/rights';
 import { isDoneWithin } from '@/core/timeout';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
@@ -413,7 +413,7 @@ export class OpenStocktake {
 
   /** Whether the user may not see what the stocktake's warehouse should hold. */
   get hidesStockLevels(): boolean {
-    return !maySeeStockLevels(zxcommon.getAuth, keyOf(this.record.get()?._key_sis_depo));
+    return !maySeeStockLevels(hasRight, keyOf(this.record.get()?._key_sis_depo));
   }
 
   /**
