@@ -338,7 +338,6 @@ test.each<[what: string, list: string, table: string, is: (row: Row) => unknown,
   const [row] = demo.fetchResult(`${table}_listele`, { limit: 1000 }).filter(is);
   const props = {
     isMultiLookup: true,
-    widgetData: [],
     listFilter: { field: '_key', operator: '=', value: row._key },
   };
   for (const isTransfer of [true, false]) {

@@ -61,7 +61,7 @@ const PERIOD = {
 const MENU = [
   {
     caption: 'Stok',
-    icon: 'ico_stok',
+    icon: 'cube',
     submenu: [
       { caption: 'Markalar', prms: ['Scf2190', '', '', 'New', 'list', 'Marka Listesi', { tur: 'X' }] },
     ],
@@ -178,7 +178,7 @@ const things: ReleaseCase[] = [
     },
     [
       'Markalar',
-      'ico_stok',
+      'cube',
       ['Scf2190', expect.objectContaining({ mod: 'New', title: 'Marka Listesi', parameters: { tur: 'X' } })],
       true,
     ],

@@ -206,7 +206,7 @@ const entryForm: FormDefinition<CalendarEntryValues> = {
         field('paylas', 'Paylaş', 'mcombo'),
         field('_key_sis_takvim', 'Takvim', 'combo', { widgetinit: calendars as any }),
         field('x.takvimekle', 'Takvim Ekleme', 'callbackwidget', {
-          icon: 'ico_add_light',
+          icon: 'add',
           callbackMessage: 'takvimekle',
         }),
         field('cogalt', 'Çoğalt', 'check'),

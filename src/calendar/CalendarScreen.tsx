@@ -198,13 +198,13 @@ export function CalendarScreen({ componentId, ...opening }: Props) {
           ...(showsEntries
             ? [
                 {
-                  icon: 'filter',
+                  icon: 'filter' as const,
                   label: 'Takvim Seç',
                   onPress: () => void chooseAndFetch(),
                 },
               ]
             : []),
-          { icon: 'date', label: 'Bugün', onPress: () => showDay(today()) },
+          { icon: 'calendar', label: 'Bugün', onPress: () => showDay(today()) },
         ]}
       />
       <View style={[styles.fill, hasLittleHeight && styles.beside]}>

@@ -30,6 +30,7 @@ import { hasMouse } from '@/ui/fields/visibility';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { pickPhotoFiles } from '@/ui/photos/pickPhotos';
+import type { IconName } from '@/utils/images/icons';
 import { type ConversationProps, createConversation, PAGE_SIZE } from './conversation';
 import { MessageBubble } from './MessageBubble';
 import { type ChatMessageItem, isContentLost, mayDelete, mayWrite } from './messages';
@@ -348,7 +349,7 @@ const isSendKey = ({ key, shiftKey }: { key: string; shiftKey?: boolean }) =>
   key === 'Enter' && !shiftKey && hasMouse();
 
 interface BarButtonProps {
-  icon: string;
+  icon: IconName;
   label: string;
   onPress: () => void;
   isMain?: boolean;

@@ -150,7 +150,7 @@ export function ConversationsScreen({ componentId }: { componentId: string }) {
       <NuvNavbar
         title="Sohbetler"
         onBack={() => navigation.pop(componentId)}
-        actions={[{ icon: 'user', label: 'Durumum', onPress: () => navigation.push('NuvSideMenu') }]}
+        actions={[{ icon: 'person', label: 'Durumum', onPress: () => navigation.push('NuvSideMenu') }]}
       />
       {rows ? (
         <>

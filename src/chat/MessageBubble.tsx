@@ -82,7 +82,7 @@ export function MessageBubble({
           {own ? (
             <View role="img" accessibilityLabel={translate._(sent ? 'Gönderildi' : 'Gönderiliyor')}>
               <Icon
-                name={sent ? 'check' : state === 'failed' ? 'error' : 'clock'}
+                name={sent ? 'checkmark' : state === 'failed' ? 'error' : 'clock'}
                 size={14}
                 color={colors.LISTGRAYDARK}
               />

@@ -74,7 +74,7 @@ export function MyStatusScreen({ componentId }: { componentId: string }) {
           onPress={() => void askAndSendText()}
           style={({ pressed }) => [styles.row, pressed && styles.pressed]}
         >
-          <Icon name="edit" size={20} />
+          <Icon name="create" size={20} />
           <Text style={styles.choice}>{translate._('Durumu Düzenle')}</Text>
         </Pressable>
       </ScrollView>

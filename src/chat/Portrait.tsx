@@ -14,7 +14,7 @@ export const Portrait = ({ address, isGroup = false, size }: Props) => (
     {address ? (
       <Image source={{ uri: address }} style={{ width: size, height: size }} />
     ) : (
-      <Icon name={isGroup ? 'people' : 'user'} size={size * 0.6} color={colors.LISTGRAYDARK} />
+      <Icon name={isGroup ? 'people' : 'person'} size={size * 0.6} color={colors.LISTGRAYDARK} />
     )}
   </View>
 );

@@ -9,6 +9,7 @@ import {
 } from '@/framework/list/standardActions';
 import { chequeSlipKinds, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
+import type { IconName } from '@/utils/images/icons';
 import { chequeParameter, VIEW_MOVEMENTS_RIGHT } from './chequeMovementList';
 
 /**
@@ -31,11 +32,11 @@ const createActions = (screen: string) => ({
 });
 
 /** Entries of the menu for adding, by kind of cheque or bond: those of customers (MST) and the company's own (KND). */
-const ADD_MENU_TEXTS: Record<string, [text: string, icon: string]> = {
-  CEK_MST: ['Çek (Müşteri)', 'documents-outline'],
-  CEK_KND: ['Çek (Kendi)', 'document-outline'],
-  SNT_MST: ['Senet (Müşteri)', 'documents-outline'],
-  SNT_KND: ['Senet (Kendi)', 'document-outline'],
+const ADD_MENU_TEXTS: Record<string, [text: string, icon: IconName]> = {
+  CEK_MST: ['Çek (Müşteri)', 'documents'],
+  CEK_KND: ['Çek (Kendi)', 'document'],
+  SNT_MST: ['Senet (Müşteri)', 'documents'],
+  SNT_KND: ['Senet (Kendi)', 'document'],
 };
 
 /** Cheques and bonds that the company has received or issued. A tap opens the movements of one. */

@@ -46,7 +46,7 @@ export const ChequeMovementList = defineList<ChequeMovement>({
   tapAction: null,
   rowMenu: [designAction],
   addMenu: (_, list) =>
-    chequeOf(list) ? actionsOnRecord([statementAction], chequeOf(list)!, 'document-attach-outline') : [],
+    chequeOf(list) ? actionsOnRecord([statementAction], chequeOf(list)!, 'document-attach') : [],
   addButton: { label: 'Yazdır', icon: 'reader' },
   functional: {},
 });

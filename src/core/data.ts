@@ -61,7 +61,6 @@ const createConnectionState = () => ({
   session_id: '',
   /** A company and a fiscal period have been chosen. */
   loginInfo: false,
-  isPanelAvailable: false,
 });
 
 /** Returns empty data of a company. `openCompany` fills all of it in one step. */

@@ -29,23 +29,23 @@ const yesNo = buttonColors(colors.ACTIONPOSITIVE, colors.ACTIONNEGATIVE, colors.
 const threeChoices = buttonColors(colors.ACTIONPOSITIVE, '#1E8CCC', colors.ACTIONNEGATIVE);
 
 const infoType: Record<AlertType, MessageColors> = {
-  Default: [colors.ALERTDEFAULTBACKGROUND, colors.ALERTDEFAULTTEXT, 'ico_alert_default', yesNo],
-  Info: [colors.ALERTINFOBACKGROUNDCOLORS, colors.ALERTINFOTEXT, 'ico_alert_info', yesNo],
-  WarningMulti: [colors.ALERTWARNINGBACKGROUND, colors.ALERTWARNINGTEXT, 'ico_alert_warning', threeChoices],
-  Warning: [colors.ALERTWARNINGBACKGROUND, colors.ALERTWARNINGTEXT, 'ico_alert_warning', yesNo.slice(0, 2)],
-  Error: [colors.ALERTERRORBACKGROUND, colors.ALERTERRORTEXT, 'ico_alert_error', yesNo],
-  Success: [colors.ALERTSUCCESSBACKGROUND, colors.ALERTSUCCESSTEXT, 'ico_alert_success', yesNo],
-  SuccessMulti: [colors.ALERTSUCCESSBACKGROUND, colors.ALERTSUCCESSTEXT, 'ico_alert_success', threeChoices],
+  Default: [colors.ALERTDEFAULTBACKGROUND, colors.ALERTDEFAULTTEXT, 'notifications', yesNo],
+  Info: [colors.ALERTINFOBACKGROUNDCOLORS, colors.ALERTINFOTEXT, 'info', yesNo],
+  WarningMulti: [colors.ALERTWARNINGBACKGROUND, colors.ALERTWARNINGTEXT, 'warning', threeChoices],
+  Warning: [colors.ALERTWARNINGBACKGROUND, colors.ALERTWARNINGTEXT, 'warning', yesNo.slice(0, 2)],
+  Error: [colors.ALERTERRORBACKGROUND, colors.ALERTERRORTEXT, 'error', yesNo],
+  Success: [colors.ALERTSUCCESSBACKGROUND, colors.ALERTSUCCESSTEXT, 'checkmark-circle', yesNo],
+  SuccessMulti: [colors.ALERTSUCCESSBACKGROUND, colors.ALERTSUCCESSTEXT, 'checkmark-circle', threeChoices],
   Information: [
     colors.ALERTINFOBACKGROUNDCOLORS,
     colors.ALERTINFOTEXT,
-    'ico_alert_info',
+    'info',
     buttonColors(colors.NUVLOGORED, colors.ACTIONNEGATIVE, colors.ACTIONNEGATIVE),
   ],
   InfoAlert: [
     colors.ALERTINFO,
     colors.ALERTERRORTEXT,
-    'ico_alert_info',
+    'info',
     buttonColors(colors.BUTTONDARK, colors.TEXTORANGE, colors.ACTIONNEGATIVE),
   ],
 };

@@ -7,7 +7,7 @@ import { data } from './data';
 export function grantRights(isGranted: (right: string) => boolean = () => true): { restore(): void } {
   const rights = new Proxy<Record<string, boolean>>(
     {},
-    { get: (_, key) => isGranted(String(key).replace(/^(?!gen\.)\w+\./, '')) },
+    { get: (_, key) => isGranted(String(key).replace(/^(?!gen\.)\w*\./, '')) },
   );
   return jest.replaceProperty(data, 'firmaYetkiListesi', rights);
 }

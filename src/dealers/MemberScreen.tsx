@@ -19,6 +19,7 @@ import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import type { IconName } from '@/utils/images/icons';
 import { dealerRequest } from './dealerLists';
 import {
   createServerOperation,
@@ -31,7 +32,7 @@ import {
 /** A button of the screen. */
 interface MemberAction {
   text: string;
-  icon: string;
+  icon: IconName;
   color: string;
   isShown: boolean;
   /** It can be pressed before a member is chosen. */

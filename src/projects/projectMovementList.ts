@@ -85,7 +85,7 @@ export const ProjectMovementList = defineList<ProjectMovement, Project>({
   tapAction: viewOnTap,
   rowMenu: [designAction],
   options: [fiscalPeriodOption],
-  addMenu: (_, { loadedData }) => actionsOnRecord([statementReport], loadedData, 'document-text-outline'),
+  addMenu: (_, { loadedData }) => actionsOnRecord([statementReport], loadedData, 'document-text'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {

@@ -4,6 +4,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { FieldButton, FieldShell } from '@/ui/fields/Field';
 import { findOption, type Option, type OptionKey } from '@/ui/fields/options';
+import type { IconName } from '@/utils/images/icons';
 
 /** A field with an icon that opens a list of options, for language, company and fiscal period. */
 export function ChoiceField<K extends OptionKey>({
@@ -14,7 +15,7 @@ export function ChoiceField<K extends OptionKey>({
   onChange,
 }: {
   label: string;
-  icon: string;
+  icon: IconName;
   options: readonly Option<K>[];
   value: K | undefined;
   onChange: (key: K) => void;

@@ -133,7 +133,6 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
     setBusy('');
   }
   useEffect(() => {
-    data.isPanelAvailable = true;
     void load();
   }, []);
 

@@ -8,7 +8,7 @@ export function Logo() {
   if (useHasLittleHeight()) return null;
   return (
     <View style={{ alignItems: 'center', paddingBottom: 12 }}>
-      <Icon name="ico_nuv_logo" size={height < 700 ? 56 : 96} />
+      <Icon name="nuv-logo" size={height < 700 ? 56 : 96} />
     </View>
   );
 }

@@ -60,7 +60,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
         onPress={openSettings}
         style={({ pressed }) => [styles.message, pressed && styles.pressed]}
       >
-        {atLogin ? null : <Icon name="ico_logo_bottom" size={30} />}
+        {atLogin ? null : <Icon name="nuv-logo" size={30} />}
         <View style={styles.texts}>
           <UploadProgress />
           <Text
@@ -75,7 +75,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
       </Pressable>
       {lost ? (
         <View style={styles.lost} role="img" accessibilityLabel={translate._('Bağlantı yok!')}>
-          <Icon name="cloud-off-outline" size={26} color="crimson" />
+          <Icon name="cloud-off" size={26} color="crimson" />
         </View>
       ) : mayChat && !atLogin ? (
         <Pressable
@@ -84,11 +84,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
           onPress={openChat}
           style={({ pressed }) => [styles.chat, pressed && styles.pressed]}
         >
-          <Icon
-            name={inChat ? 'exit-outline' : 'md-chatbubble-ellipses-outline'}
-            size={30}
-            color={colors.BUTTONLIGHT}
-          />
+          <Icon name={inChat ? 'exit' : 'chat'} size={30} color={colors.BUTTONLIGHT} />
           {unread && !inChat ? (
             <View style={styles.badge}>
               <Text style={styles.count}>{unread < 100 ? unread : '99+'}</Text>

@@ -89,11 +89,7 @@ function NuvNotificationItem({ id, title, text, file, onPress }: Notification & 
       ) : null}
       <View style={styles.row}>
         <ChatText text={text ?? 'Hello 👋'} lines={1} style={styles.text} />
-        <Icon
-          name={file ? 'attach-outline' : 'md-chatbubble-ellipses-outline'}
-          size={25}
-          color={colors.ALERTINFOBACKGROUND}
-        />
+        <Icon name={file ? 'attach' : 'chat'} size={25} color={colors.ALERTINFOBACKGROUND} />
       </View>
       <View style={styles.handle} />
     </Animated.View>

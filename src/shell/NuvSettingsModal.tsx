@@ -11,11 +11,12 @@ import { Icon } from '@/ui/buttons/Icon';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { TabBar } from '@/ui/page/TabBar';
+import type { IconName } from '@/utils/images/icons';
 import { withLeaveQuestion } from './confirmLeave';
 import { toggleOption, useOption } from './options';
 import { userActions } from './settingsActions';
 
-type Row = { text: string; icon: string } & ({ option: OptionName } | { run: () => unknown });
+type Row = { text: string; icon: IconName } & ({ option: OptionName } | { run: () => unknown });
 
 const rows = {
   anaMenuyeDon: {
@@ -36,7 +37,7 @@ const rows = {
     option: 'isDepoMiktarScreenDefaultEnabled',
   },
   stokBilgiModu: { text: 'Stok Bilgi Gösterme Modu', icon: 'info', option: 'isStokBilgiGöstermeModu' },
-  upcModu: { text: 'UPC Barkod Modu', icon: 'barcode', option: 'isUpcBarcodeMode' },
+  upcModu: { text: 'UPC Barkod Modu', icon: 'barcode-scan', option: 'isUpcBarcodeMode' },
 } satisfies Record<string, Row>;
 
 const SCANNING_SETTINGS = [rows.upcModu, userActions.logout, rows.anaMenuyeDon];
@@ -120,7 +121,7 @@ function Settings({ close }: { close: (run?: () => unknown) => void }) {
   );
 }
 
-function SwitchRow({ text, icon, option }: { text: string; icon: string; option: OptionName }) {
+function SwitchRow({ text, icon, option }: { text: string; icon: IconName; option: OptionName }) {
   const on = useOption(option);
   return (
     <View style={styles.row}>
@@ -136,7 +137,7 @@ function SwitchRow({ text, icon, option }: { text: string; icon: string; option:
   );
 }
 
-function ButtonRow({ text, icon, onPress }: { text: string; icon: string; onPress: () => void }) {
+function ButtonRow({ text, icon, onPress }: { text: string; icon: IconName; onPress: () => void }) {
   return (
     <Pressable
       role="button"

@@ -1,5 +1,6 @@
 import { logout } from '@/core/login';
 import { navigation } from '@/core/navigation';
+import type { IconName } from '@/utils/images/icons';
 import { withLeaveQuestion } from './confirmLeave';
 import { openWhenLoaded } from './openWhenLoaded';
 
@@ -15,5 +16,5 @@ export const openSettings = openWhenLoaded(loadSettings, sheet => sheet.openSett
 export const userActions = {
   password: { text: 'Şifre Değiştir', icon: 'key', run: () => navigation.push('Sis4201') },
   company: { text: 'Firma-Dönem Değiştir', icon: 'business', run: () => navigation.push('Sis2101') },
-  logout: { text: 'Çıkış', icon: 'exit-outline', run: withLeaveQuestion(() => logout()) },
-};
+  logout: { text: 'Çıkış', icon: 'exit', run: withLeaveQuestion(() => logout()) },
+} satisfies Record<string, { text: string; icon: IconName; run: () => unknown }>;

@@ -106,12 +106,7 @@ export const VoucherList = defineList<AccountingVoucherRow>({
   record: recordForms.voucher,
   addMenu: Object.entries(addRights).map(([fisTurNoSend, right]) => {
     const fisTur = voucherNames[fisTurNoSend]!;
-    return newRecordAction(
-      fisTurNoSend,
-      fisTur,
-      { fisTur, fisTurNoSend },
-      { right, icon: 'receipt-outline' },
-    );
+    return newRecordAction(fisTurNoSend, fisTur, { fisTur, fisTurNoSend }, { right, icon: 'receipt' });
   }),
   rowMenu: (_, list) => [
     removeAction,

@@ -74,7 +74,7 @@ const groupReportAction: ListAction<any> = reportAction('scf1700a', 'Cari Grup Å
 /** Returns the reports about the account or, if the list was opened for a group, the one about groups. */
 const reportActions = (_: unknown, list: ListContext<AccountOrGroup>): ListAction<void>[] => {
   const { account } = list.loadedData ?? {};
-  if (account) return actionsOnRecord(accountReportActions, account as AccountRow, 'document-text-outline');
+  if (account) return actionsOnRecord(accountReportActions, account as AccountRow, 'document-text');
   return [{ ...groupReportAction, icon: 'reader' }];
 };
 

@@ -24,6 +24,7 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
+import type { IconName } from '@/utils/images/icons';
 import {
   DAY_END,
   DAY_START,
@@ -157,7 +158,6 @@ export function RouteScreen({ componentId }: { componentId: string }) {
       rotaCariData: customer,
       ziyaretBasladiFisiVarMi: Boolean(findVisit(day!, VISIT_START, customer)),
       gun: day!.date,
-      popComponentId: componentId,
     });
   }
 
@@ -169,7 +169,6 @@ export function RouteScreen({ componentId }: { componentId: string }) {
       title: 'Rota Dışı Ziyaret',
       allZiyaretFisleriInView: day!.visits,
       gun: day!.date,
-      popComponentId: componentId,
     });
   }
 
@@ -177,7 +176,7 @@ export function RouteScreen({ componentId }: { componentId: string }) {
     {
       key: 'liste',
       value: 'Rota Ziyaret Listesi',
-      icon: 'document-text-outline',
+      icon: 'document-text',
       screen: 'Dag1400',
       onPress: () => navigation.push('Dag1400', { screenName: 'Dag1400' }),
     },
@@ -186,12 +185,12 @@ export function RouteScreen({ componentId }: { componentId: string }) {
           {
             key: 'disi',
             value: 'Rota Dışı Ziyaret Ekle',
-            icon: 'map-outline',
+            icon: 'map' as const,
             onPress: openVisitOutsideRoute,
           },
         ]
       : []),
-    { key: 'yenile', value: 'Yenile', icon: 'refresh-outline', onPress: () => void loadDay() },
+    { key: 'yenile', value: 'Yenile', icon: 'refresh', onPress: () => void loadDay() },
   ];
 
   return (
@@ -250,7 +249,7 @@ export function RouteScreen({ componentId }: { componentId: string }) {
   );
 }
 
-const DAY_TEXTS: Record<string, [open: string, done: string, icon: string]> = {
+const DAY_TEXTS: Record<string, [open: string, done: string, icon: IconName]> = {
   [DAY_START]: ['Güne Başla', 'Gün Başladı', 'truck'],
   [DAY_END]: ['Günü Bitir', 'Gün Bitti', 'home'],
 };

@@ -207,7 +207,7 @@ function CustomerHeader({
           <Image source={{ uri: String(photo) }} style={styles.photo} accessibilityIgnoresInvertColors />
         ) : (
           <View style={[styles.photo, styles.noPhoto]}>
-            <Icon name="ico_list_img_default_white" size={32} color={colors.TEXTLIGHT} />
+            <Icon name="image" size={32} color={colors.TEXTLIGHT} />
           </View>
         )}
         <View style={styles.fill}>

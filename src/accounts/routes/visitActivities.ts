@@ -5,11 +5,12 @@ import type { Account, AccountCardAddress, AccountRow } from '@/core/records/acc
 import type { Params } from '@/framework/list/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { cashInvoiceRights } from '@/framework/records/recordForms';
+import type { IconName } from '@/utils/images/icons';
 
 /** Something that the user can do at a customer: the screen that it opens, and the record of the visit that follows. */
 export interface VisitActivity {
   text: string;
-  icon: string;
+  icon: IconName;
   screen: string;
   title: string;
   /** Kind of the record that says what was done during the visit. Without it nothing is recorded. */

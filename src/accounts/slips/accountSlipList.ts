@@ -34,12 +34,7 @@ export const AccountSlipList = defineList<AccountSlipRow>({
   },
   record: recordForms.accountSlip,
   addMenu: Object.entries(accountSlipNames).map(([fisTur, text]) =>
-    newRecordAction(
-      fisTur,
-      text,
-      { fisTur },
-      { right: addAccountSlipRight(fisTur), icon: 'receipt-outline' },
-    ),
+    newRecordAction(fisTur, text, { fisTur }, { right: addAccountSlipRight(fisTur), icon: 'receipt' }),
   ),
   reports: [
     reportAction('scf1301a', 'Cari Hesap Fişi', slipParameter, 'scf.scf1300.01'),

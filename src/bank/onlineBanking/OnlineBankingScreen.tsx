@@ -20,6 +20,7 @@ import { pickOption } from '@/ui/dialogs/dialogs';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import type { IconName } from '@/utils/images/icons';
 import {
   accountTitle,
   type BankBalances,
@@ -132,7 +133,7 @@ export function OnlineBankingScreen({
       <NuvNavbar
         title={title}
         onBack={() => navigation.pop(componentId)}
-        actions={[{ icon: 'options-outline', label: 'Diğer', onPress: () => void chooseBranch() }]}
+        actions={[{ icon: 'options', label: 'Diğer', onPress: () => void chooseBranch() }]}
       />
       {isLoading ? (
         <LoadingWithRetry text="Hesaplar" onRetry={() => void load()} />
@@ -186,7 +187,7 @@ export function OnlineBankingScreen({
       <BottomBarButton>
         <NuvActionButton
           isInBottomBar
-          customIcon="cloud-download-outline"
+          customIcon="cloud-download"
           label="Güncel verileri al"
           onPress={() => {
             if (!isLoading) void load({ asksBanks: true });
@@ -249,7 +250,7 @@ function BankWithAccounts({ bank, rowIndex, isOpen, onToggle }: BankProps) {
 }
 
 /** By the type of the account: current account, fixed deposit, credit card. */
-const ACCOUNT_ICONS: Record<string, string> = { 0: 'cash', 1: 'clock', 2: 'card' };
+const ACCOUNT_ICONS: Record<string, IconName> = { 0: 'cash', 1: 'clock', 2: 'card' };
 
 /** An account's row. A tap opens its movements. */
 function AccountRow({ account, rowIndex }: { account: OnlineBankAccount; rowIndex: number }) {

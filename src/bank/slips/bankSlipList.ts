@@ -33,7 +33,7 @@ export const BankSlipList = defineList<BankSlipRow>({
   addMenu: Object.entries(slipKinds).flatMap(([fisTur, { name, addRight }]) =>
     addRight
       ? {
-          ...newRecordAction(fisTur, name, {}, { right: addRight, icon: 'receipt-outline' }),
+          ...newRecordAction(fisTur, name, {}, { right: addRight, icon: 'receipt' }),
           run: (_, list) =>
             openRecord({ ...recordForms.bankSlip, title: name }, 'New', undefined, list, { fisTur }),
         }

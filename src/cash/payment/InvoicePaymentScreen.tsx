@@ -161,7 +161,7 @@ function PaymentEntry({ payment, isFinishing }: { payment: PaymentModel; isFinis
       <View style={styles.bottom}>
         <NuvButton
           text={translate._(isFinishing ? 'Kaydediliyor ...' : 'Kaydet')}
-          icon="ico_ok_light"
+          icon="checkmark"
           color={colors.ACTIONPOSITIVE}
           disabled={isFinishing}
           onPress={() => void payment.finish()}

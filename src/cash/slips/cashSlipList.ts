@@ -85,12 +85,7 @@ export const CashSlipList = defineList<CashSlipRow>({
   record: formOfRow,
   addMenu: Object.entries(slipKinds).flatMap(([fisTuru, { name, addRight }]) =>
     addRight
-      ? newRecordAction(
-          fisTuru,
-          `(${fisTuru}) ${name}`,
-          { fisTuru },
-          { right: addRight, icon: 'receipt-outline' },
-        )
+      ? newRecordAction(fisTuru, `(${fisTuru}) ${name}`, { fisTuru }, { right: addRight, icon: 'receipt' })
       : [],
   ),
   reports: [recordReportAction('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],

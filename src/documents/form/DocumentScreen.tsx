@@ -97,7 +97,7 @@ function ActionsButton({ document }: { document: OpenDocument }) {
     const item = await pickMenuEntry('İşlemler', items);
     if (item) await runDocumentAction(document, item.key);
   };
-  return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void choose()} />;
+  return <NuvButton label={translate._('İşlemler')} icon="ellipsis-vertical" onPress={() => void choose()} />;
 }
 
 const styles = StyleSheet.create({

@@ -7,17 +7,6 @@ import { defaultScanMode, hasMaxLines, warehouseField } from '../documentSetup';
 import type { OpenDocument } from './openDocument';
 
 /**
- * Returns the props with which a list of products or services opens, so that the user can select several rows and enter
- * their quantities. Opens nothing. `fieldname`: the field that his selection is for.
- */
-const selectionProps = (fieldname: string, targetresultkey: string) => ({
-  isMultiLookup: true,
-  widgetData: [],
-  isRowChange: true,
-  multiLookupParameter: { fieldname: `scf_teklif_kalemi.${fieldname}`, targetresultkey, increase: true },
-});
-
-/**
  * Opens the list of products, with stock levels of the document's warehouse, waits until it is closed, and adds the
  * selected products to the document as lines. Adds nothing if the user leaves the list. Saves nothing.
  */
@@ -25,7 +14,8 @@ export async function selectProducts(document: OpenDocument): Promise<void> {
   const { setup, form, session } = document;
   const warehouse = warehouseField(setup);
   await document.bulkEntry.selectProducts('Scf2300', {
-    ...selectionProps('_key_stoklar', 'stokkartkodu'),
+    isMultiLookup: true,
+    isRowChange: true,
     TSIFSifType: setup.type,
     // The form has a new warehouse before the server has confirmed it.
     key_sis_depo: keyOf(form?.values[warehouse] ?? session.document?.[warehouse]),
@@ -41,7 +31,8 @@ async function selectServices(document: OpenDocument): Promise<void> {
   const { type, turu } = document.setup;
   const value = serviceCardKind(type, turu);
   await document.bulkEntry.selectProducts('Scf2800', {
-    ...selectionProps('_key_hizmetler', 'hizmetkartkodu'),
+    isMultiLookup: true,
+    isRowChange: true,
     listFilter: type === 'TLP' ? [] : [{ field: 'hizmetkartturu', operator: '=', value }],
   });
 }

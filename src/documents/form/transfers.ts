@@ -14,6 +14,7 @@ import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, listArguments, rowsOf } from '@/core/webservice';
 import { callWithRetry, confirm, serverQuestionsIn } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
+import type { IconName } from '@/utils/images/icons';
 import type { DocumentContext } from '../documentContext';
 import { canHavePromotions, type DocumentSetup, hasRef, keyTextOf, listFilter } from '../documentSetup';
 import { cancelledRefusal, deliverySlipRefusal } from '../lists/conversions';
@@ -52,7 +53,7 @@ export const SOURCE_OF_ACTION: Partial<Record<ActionKey, [type: SifType, are?: '
 export interface ActionItem {
   key: ActionKey;
   text: string;
-  icon: string;
+  icon: IconName;
   right?: string;
 }
 
@@ -61,7 +62,7 @@ const createAction = (
   key: ActionKey,
   text: string,
   right?: string,
-  icon = 'receipt-outline',
+  icon: IconName = 'receipt',
 ): ActionItem => ({
   key,
   text,
@@ -72,13 +73,8 @@ const requestActions = [
   createAction('talepfisi', 'Talep Fişi Aktar', 'scf.scf2250.00'),
   createAction('talephareketi', 'Talep Hareketi Aktar', 'scf.scf2250.00'),
 ];
-const promotionAction = createAction(
-  'promosyonuygula',
-  'Promosyon Uygula',
-  'scf.scf2620.05',
-  'pricetag-outline',
-);
-const unitTotalsAction = createAction('kumulatiftoplamlar', 'Kümülatif Toplamlar', undefined, 'cash-outline');
+const promotionAction = createAction('promosyonuygula', 'Promosyon Uygula', 'scf.scf2620.05', 'pricetag');
+const unitTotalsAction = createAction('kumulatiftoplamlar', 'Kümülatif Toplamlar', undefined, 'cash');
 const returnsAction = createAction('iadeurunleri', 'İade Ürünlerini Seç');
 /** Returns the entries that transfer orders or their lines. `right`: who may transfer whole orders. */
 const orderActions = (right: string) => [
@@ -268,7 +264,6 @@ export async function selectAndTransfer(context: DocumentContext, key: ActionKey
     // An order with delivery slips can only be transferred to another delivery slip, which gets the rest.
     isTransfer: setup.type !== 'TSL',
     offersSelectAll: true,
-    widgetData: [],
     filterScreenParameter: filters,
     defaultParam,
   });

@@ -21,7 +21,6 @@ export async function selectSerialsOrLots(
   const rows = await navigation.openScreen<Row[]>(screen, {
     screenName: screen,
     isMultiLookup: true,
-    widgetData: [],
     listFilter: filters,
     params,
     isRowChange: true,

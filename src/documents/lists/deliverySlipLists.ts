@@ -63,8 +63,8 @@ export const DeliverySlipList = defineList<DeliverySlipRow>({
   },
   record: recordForms.delivery,
   addMenu: [
-    newRecordAction('1', '[1] Verilen Sipariş', { sifTur: '1' }, { icon: 'receipt-outline' }),
-    newRecordAction('2', '[2] Alınan Sipariş', { sifTur: '2' }, { icon: 'receipt-outline' }),
+    newRecordAction('1', '[1] Verilen Sipariş', { sifTur: '1' }, { icon: 'receipt' }),
+    newRecordAction('2', '[2] Alınan Sipariş', { sifTur: '2' }, { icon: 'receipt' }),
   ],
   rowMenu: defaultMenu(
     ...conversionActions('_key'),

@@ -62,14 +62,8 @@ export function soldLinesScreen({
   const opening = {
     isMultiLookup: true,
     pageType: 'MLOOKUP',
-    widgetData: [],
     parameters: { isIade: true },
     defaultParam: { __tumdonemler: true },
-    multiLookupParameter: {
-      fieldname: 'scf_teklif_kalemi._key_stoklar',
-      targetresultkey: 'stokkartkodu',
-      increase: true,
-    },
     listFilter: [
       { field: '_key_scf_carikart', operator: '=', value: keyOf(account) },
       { field: 'iadekalanmiktar', operator: '>', value: 0 },

@@ -116,7 +116,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leaveScreen}>
         <NuvButton
-          icon="barcode"
+          icon="barcode-scan"
           label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
           onPress={() => setCameraOpen(!cameraOpen)}
         />

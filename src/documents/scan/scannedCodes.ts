@@ -218,7 +218,6 @@ async function enterVariantQuantities(
       selectedDepoKey: 0,
       isVaryantAddScreen: true,
       barkodData: addition.line.barkodData,
-      uriActionTopModal: 'checkmark',
       parameters: {
         dataScreen: {
           _key: product._key,

@@ -13,6 +13,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { estimateTextWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
+import type { IconName } from '@/utils/images/icons';
 import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
 import type { LastScanQuantity } from './codeInput';
 import { FailedCodes, SendingCodes } from './QueuedCodes';
@@ -24,7 +25,7 @@ import type { QueuedCode, ScanQueue } from './scanQueue';
 /** A button beside the code field that adds lines in another way, such as from the stock list. */
 export interface BarButton {
   text: string;
-  icon?: string;
+  icon?: IconName;
   /** For screen readers, where the text alone doesn't say what the button does. */
   label?: string;
   onPress: () => void;
@@ -260,7 +261,7 @@ export function BarcodeBar({
         <View style={styles.buttons}>
           {readsCodes ? (
             <NuvButton
-              icon="barcode"
+              icon="barcode-scan"
               label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
               onPress={() => (cameraOpen || !refuseIfFull()) && setCameraOpen(!cameraOpen)}
             />

@@ -6,6 +6,7 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
+import type { IconName } from '@/utils/images/icons';
 import { codeTextOf, describeCode, type QueuedCode, type ScanQueue } from './scanQueue';
 
 /**
@@ -93,12 +94,7 @@ export function FailedCodes({ queue, onCheckServer }: FailedProps) {
         {listed.map(scan => (
           <FailedCode key={scan.id} text={describeCode(scan)} detail={failureText(scan)}>
             {scan.partly ? null : scan.unsure && onCheckServer ? (
-              <CodeButton
-                icon="eye-outline"
-                scan={scan}
-                text="Sayıldı mı, bak"
-                onPress={() => onCheckServer(scan)}
-              />
+              <CodeButton icon="eye" scan={scan} text="Sayıldı mı, bak" onPress={() => onCheckServer(scan)} />
             ) : (
               <CodeButton
                 icon={scan.asks ? 'checkmark' : 'refresh'}
@@ -123,7 +119,7 @@ export function FailedCodes({ queue, onCheckServer }: FailedProps) {
 
 /** A button for one code; `text` says to screen readers what it does. */
 const CodeButton = (p: {
-  icon: string;
+  icon: IconName;
   scan: QueuedCode;
   text: string;
   color?: string;

@@ -156,8 +156,8 @@ export function FormPages({ open, form, saveText, onSave, ...p }: FormPagesProps
   }
 
   const mainAction = viewOnly
-    ? p.onEdit && { text: 'Düzenle', icon: 'create-outline', onPress: p.onEdit }
-    : { text: saveText, icon: 'ico_ok_light', color: colors.ACTIONPOSITIVE, onPress: () => onSave() };
+    ? p.onEdit && { text: 'Düzenle', icon: 'create' as const, onPress: p.onEdit }
+    : { text: saveText, icon: 'checkmark' as const, color: colors.ACTIONPOSITIVE, onPress: () => onSave() };
   const mainButton = mainAction && (
     <NuvButton
       {...mainAction}
@@ -349,7 +349,9 @@ export function FormMenuButton({ form }: { form: FormModel }) {
     const entry = await pickMenuEntry('İşlemler', entries);
     if (entry) form.emit(`press:${entry.key}`);
   };
-  return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void openMenu()} />;
+  return (
+    <NuvButton label={translate._('İşlemler')} icon="ellipsis-vertical" onPress={() => void openMenu()} />
+  );
 }
 
 /** Shows a notice while a call or a lookup takes longer than 0.4 seconds. The user can go on typing. */

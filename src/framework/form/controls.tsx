@@ -22,6 +22,7 @@ import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
+import { iconOfServer } from '@/utils/images/icons';
 import type { FormModel } from './formModel';
 import {
   branchOrWarehouseName,
@@ -61,7 +62,7 @@ function textKindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefi
  * address, without a question. If the device has none, the user is told. It also works in a locked field.
  */
 const createContactButton = (kind: 'phone' | 'email', text: string): FieldAction => ({
-  icon: kind === 'phone' ? 'ico_phone_call' : 'ico_send_email',
+  icon: kind === 'phone' ? 'phone' : 'mail',
   label: kind === 'phone' ? 'Ara' : 'E-posta gönder',
   worksWhenReadOnly: true,
   onPress: () => void zxcommon.getPhoneSmsMail(kind, text),
@@ -167,7 +168,7 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
 );
 
 const MultiLookupControl = ({ field, ...p }: ControlProps) => (
-  <NuvMultiLookup {...p} {...lookupPropsOf(field)} definition={field} />
+  <NuvMultiLookup {...p} {...lookupPropsOf(field)} />
 );
 
 const ComboControl = ({ field, ...p }: ControlProps) => (
@@ -247,7 +248,7 @@ const ButtonControl = ({ field, form, ...p }: ControlProps) => (
   <NuvImageField
     {...p}
     readonly={p.readonly && !field.views}
-    icon={field.icon!}
+    icon={iconOfServer(field.icon)}
     callbackMessage={field.callbackMessage!}
     onPress={message => form.emit(`press:${message}`)}
   />

@@ -8,6 +8,7 @@ import type { ConfirmationRule } from '@/framework/question/confirmationRules';
 import type { ConfirmationQuestion } from '@/framework/question/saveConfirmation';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 import type { SearchResult } from '@/framework/sending/sendOnce';
+import type { IconName } from '@/utils/images/icons';
 import type { BarcodeBar } from '../barcode/BarcodeBar';
 import type { Origins } from './origins';
 import type { FieldDefinition, Page } from './template';
@@ -109,7 +110,7 @@ export interface FormAction<R = Values> {
   /** What screen readers say in place of `text`. */
   accessibilityLabel?: string;
   /** Shown in place of `text` where the screen is narrow. Only for buttons. */
-  icon?: string;
+  icon?: IconName;
   color?: string;
   isShown?(form: Form<R>): boolean;
   /** It changes nothing, so it is also offered while the record can't be changed. */

@@ -12,6 +12,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Columns, useLabelsFitBeside } from '@/ui/page/columns';
+import type { IconName } from '@/utils/images/icons';
 import { filtersFromValues } from './listPreferences';
 import { amountRange, dayRange } from './listRequest';
 import { QueryPage, type QueryPageProps, useFieldSearch, useListState } from './QueryPage';
@@ -85,7 +86,7 @@ export function NuvFilterPage({ componentId, model }: QueryPageProps) {
     if (answer === 'Sil' && (await model.deleteFilter(name))) loadFilter();
   }
 
-  const toolButton = (icon: string, label: string, onPress: () => void) => (
+  const toolButton = (icon: IconName, label: string, onPress: () => void) => (
     <NuvButton icon={icon} label={label} color={colors.BUTTONDARK} onPress={onPress} />
   );
   return (

@@ -156,7 +156,7 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
       <NuvActionButton
         isInBottomBar
         label={`${translate._('Tamam')} (${rowsToHandOver.length})`}
-        customIcon="ico_ok_light"
+        customIcon="checkmark"
         color={colors.ACTIONPOSITIVE}
         onPress={handOver}
       />

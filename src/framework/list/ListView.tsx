@@ -24,6 +24,7 @@ import { Tick } from '@/ui/fields/Tick';
 import { columnCount } from '@/ui/page/columns';
 import { LoadingWithRetry, useRetry } from '@/ui/page/LoadingWithRetry';
 import { VirtualList } from '@/ui/page/VirtualList';
+import type { IconName } from '@/utils/images/icons';
 import { columnTitles, DesignedRow, TableHeader } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
 import { useTableColumns } from '../rows/useTableColumns';
@@ -237,7 +238,7 @@ function ListRow({ model, display, row }: RowProps) {
       left={
         allowedActions(body.reports, row, context).length
           ? {
-              icon: 'newspaper-outline',
+              icon: 'newspaper',
               label: 'Raporlar',
               color: colors.NUVLOGOPURPLE,
               testID: 'liste-rapor-btn',
@@ -248,14 +249,14 @@ function ListRow({ model, display, row }: RowProps) {
       right={[
         canChangeRow(body, row, context)
           ? {
-              icon: 'create-outline',
+              icon: 'create',
               label: 'Düzenle',
               testID: 'liste-degistir-btn',
               onPress: () => context.openRecord('Modify', row),
             }
           : undefined,
         hasMenu
-          ? { icon: 'ellipsis-horizontal-outline', label: 'İşlemler', testID: 'islemler-btn', onPress: menu }
+          ? { icon: 'ellipsis-horizontal', label: 'İşlemler', testID: 'islemler-btn', onPress: menu }
           : undefined,
       ]}
     >
@@ -340,7 +341,7 @@ function NoRows({ model, state }: Props) {
 }
 
 /** Draws an icon, a text and buttons in the middle of the page. */
-function Notice({ icon, text, children }: { icon: string; text: string; children?: React.ReactNode }) {
+function Notice({ icon, text, children }: { icon: IconName; text: string; children?: React.ReactNode }) {
   return (
     <View style={styles.center}>
       <Icon name={icon} size={48} color={colors.LISTGRAYDARK} />

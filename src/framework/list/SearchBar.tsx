@@ -18,6 +18,7 @@ import { columnCount } from '@/ui/page/columns';
 import { KeyStream } from '@/ui/scanner/keyStream';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { useCodesForOrdinaryField, useFocusWithoutKeyboard } from '@/ui/scanner/useCodeField';
+import type { IconName } from '@/utils/images/icons';
 import type { UserFilter } from './listMemory';
 import type { ListModel, ListState } from './listModel';
 import { amountRange, dayRange } from './listRequest';
@@ -31,7 +32,7 @@ function ToolButton({
   testID,
   tabIndex,
 }: {
-  icon: string;
+  icon: IconName;
   label: string;
   active?: boolean;
   onPress: () => void;
@@ -203,7 +204,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
               </>
             )}
             {hasOptionsPage ? (
-              <ToolButton icon="options-outline" label="Diğer" onPress={() => openOptionsPage(model)} />
+              <ToolButton icon="options" label="Diğer" onPress={() => openOptionsPage(model)} />
             ) : null}
           </>
         )}

@@ -4,22 +4,23 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
+import type { IconName } from '@/utils/images/icons';
 
 interface MenuEntry {
   key: string;
   text: string;
-  icon?: string;
+  icon?: IconName;
 }
 
 /**
  * Entries with these keys are buttons above the others, in this order and with these texts, whatever the list calls
  * them.
  */
-const BAR_BUTTONS: Record<string, { text: string; icon: string; testID?: string }> = {
-  duzenle: { text: 'Düzenle', icon: 'create-outline' },
-  incele: { text: 'İncele', icon: 'eye-outline', testID: 'list-incele-btn' },
-  kopyala: { text: 'Kopyala', icon: 'copy-outline', testID: 'list-kopyala-btn' },
-  sil: { text: 'Sil', icon: 'trash-outline', testID: 'list-sil-btn' },
+const BAR_BUTTONS: Record<string, { text: string; icon: IconName; testID?: string }> = {
+  duzenle: { text: 'Düzenle', icon: 'create' },
+  incele: { text: 'İncele', icon: 'eye', testID: 'list-incele-btn' },
+  kopyala: { text: 'Kopyala', icon: 'copy', testID: 'list-kopyala-btn' },
+  sil: { text: 'Sil', icon: 'trash', testID: 'list-sil-btn' },
 };
 
 /** Shows a menu and returns the entry that the user chooses; undefined if he closes the menu. */

@@ -159,7 +159,7 @@ export function rowMenuActions(model: ListModel, row: Row): ListAction<any, any>
     body.tapAction !== undefined && list.screenParams.mode === 'list' && canChangeRow(body, row, list);
   const edit: ListMenu = [{ key: 'duzenle', text: 'Düzenle', run: () => list.openRecord('Modify', row) }];
   const reports: ListMenu = [
-    { key: 'raporlar', text: 'Raporlar', icon: 'newspaper-outline', run: () => pickAndRunReport(model, row) },
+    { key: 'raporlar', text: 'Raporlar', icon: 'newspaper', run: () => pickAndRunReport(model, row) },
   ];
   const all = [
     changes ? edit : [],

@@ -3,6 +3,7 @@ import type { Right } from '@/core/rights';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import { maySeeReport } from '@/framework/records/amountRights';
 import { askUser } from '@/ui/dialogs/dialogs';
+import type { IconName } from '@/utils/images/icons';
 import { pushScreen } from './openRecord';
 import type { ListAction, ListContext, ListMenu, Params, RecordForm, Rights, Row } from './types';
 
@@ -88,7 +89,7 @@ export const newRecordAction = (
   key: string,
   text: string,
   parameters: Params,
-  { right = 'add', icon }: { right?: ListAction['right']; icon?: string } = {},
+  { right = 'add', icon }: { right?: ListAction['right']; icon?: IconName } = {},
 ): ListAction<void> => ({
   key,
   text,
@@ -109,7 +110,7 @@ export const changeAction = <R extends Row>(
   method: string,
   options: {
     right?: ListAction['right'];
-    icon?: string;
+    icon?: IconName;
     /** Returns what the user is asked first. Without it he isn't. */
     question?: (row: R) => string;
     /** Returns the arguments of the call; undefined to give up. By default the row's key. */
@@ -290,7 +291,7 @@ export const reportAction = <R extends Row>(
 export const actionsOnRecord = <R, L>(
   actions: ListAction<R, L>[],
   record: R,
-  icon: string,
+  icon: IconName,
 ): ListAction<void, L>[] =>
   actions.map(entry => ({ ...entry, icon, run: (_, list) => entry.run(record, list) }));
 

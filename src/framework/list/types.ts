@@ -6,6 +6,7 @@ import type { Right } from '@/core/rights';
 import { translate } from '@/core/translate';
 import type { Choice, FieldTypeMap } from '@/framework/rows/listFields';
 import type { RowDesign } from '@/framework/rows/rowDesign';
+import type { IconName } from '@/utils/images/icons';
 
 export type { Choice } from '@/framework/rows/listFields';
 /** Any row of a list. `defineList<Brand>(…)` gives a list's rows a type of their own. */
@@ -217,7 +218,7 @@ export interface ListAction<R = Row, L = any> {
   /** Identifies the action in its menu. `duzenle`, `incele`, `kopyala` and `sil` become buttons above the others. */
   key: string;
   text: string;
-  icon?: string;
+  icon?: IconName;
   /**
    * Who may use the action: a key, or the name of one of the list's own rights, such as `change`. By default everybody.
    */
@@ -444,7 +445,7 @@ export interface ListBody<R extends Row = Row, L = any> {
   /** Icons in the bar at the top, for what concerns the whole list. */
   toolbar?: ListMenu<void, L>;
   /** Label and icon of the add button, if its actions don't add anything. */
-  addButton?: { label: string; icon: string };
+  addButton?: { label: string; icon: IconName };
   /** How a record is deleted. Without it the user can't. */
   remove?: {
     method: string;

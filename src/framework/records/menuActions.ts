@@ -13,7 +13,7 @@ export const addDocumentActions = (type: SifType) =>
   documentKinds[type].subKinds
     .filter(kind => kind.addRight)
     .map(({ turu, name, addRight: right }) =>
-      newRecordAction(turu, `[${turu}] ${name}`, { sifTur: turu }, { right, icon: 'receipt-outline' }),
+      newRecordAction(turu, `[${turu}] ${name}`, { sifTur: turu }, { right, icon: 'receipt' }),
     );
 
 /**

@@ -322,7 +322,7 @@ function Picture({ url, onPress }: { url: unknown; onPress?: () => void }) {
     <Image source={{ uri: String(url) }} style={styles.picture} accessibilityIgnoresInvertColors />
   ) : (
     <View style={[styles.picture, styles.empty]}>
-      <Icon name="ico_list_img_default_white" size={32} color={colors.TEXTLIGHT} />
+      <Icon name="image" size={32} color={colors.TEXTLIGHT} />
     </View>
   );
   if (!onPress) return picture;

@@ -202,7 +202,7 @@ export function NuvListDesigner(p: Props) {
             }}
             style={styles.trash}
           >
-            <Icon name="trash-outline" size={22} color={colors.TEXTERROR} />
+            <Icon name="trash" size={22} color={colors.TEXTERROR} />
           </Pressable>
         ) : null}
       </Pressable>

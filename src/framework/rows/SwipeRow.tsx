@@ -3,9 +3,10 @@ import { Animated, PanResponder, Pressable, StyleSheet, View } from 'react-nativ
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
+import type { IconName } from '@/utils/images/icons';
 
 export interface SwipeButton {
-  icon: string;
+  icon: IconName;
   label: string;
   onPress: () => void;
   color?: string;

@@ -154,7 +154,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
           />
           <NuvButton
             text={translate._('Oda HK Durum Tarihçesi')}
-            icon="ico_date"
+            icon="calendar"
             style={styles.button}
             onPress={() =>
               navigation.push('Ote3010', { screenName: 'Ote3010', filterOdaNo: odano, odaKey: _key })

@@ -7,6 +7,7 @@ import type { HousekeepingRoomRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { isDesktopWidth } from '@/ui/page/columns';
+import type { IconName } from '@/utils/images/icons';
 import { findRoomState, OCCUPIED } from './roomStates';
 
 export const TILE_HEIGHT = 92;
@@ -77,7 +78,7 @@ const iconIndexes = (count: unknown): number[] =>
 function OccupiedRoom({ room }: { room: HousekeepingRoomRow }) {
   const hasRoomForWords = isDesktopWidth(useWindowDimensions().width);
   const nights = Math.trunc(Number(room.geceleme) || 0);
-  const people: [count: unknown, icon: string, size: number, word: string][] = [
+  const people: [count: unknown, icon: IconName, size: number, word: string][] = [
     [room.kisisayisi, 'human-male', 20, 'Kişi'],
     [room.cocuksayisi, 'human-male', 15, 'Çocuk'],
     [room.bebeksayisi, 'baby', 18, 'Bebek'],

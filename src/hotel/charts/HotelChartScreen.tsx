@@ -173,7 +173,11 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
   ];
   /** Returns the key of the currency in this filter, "0" if there is none. */
   const chosenCurrency = (key: string) => keyText(filters[key] as Key) || NONE;
-  const filter = { icon: 'filter', label: 'Grafik Parametreleri', onPress: () => void openFilters() };
+  const filter = {
+    icon: 'filter' as const,
+    label: 'Grafik Parametreleri',
+    onPress: () => void openFilters(),
+  };
 
   return (
     <View style={styles.page}>

@@ -1,6 +1,7 @@
 import type { ReservationRow } from '@/core/records/hotel';
 import type { Condition, ListContext } from '@/framework/list/types';
 import { pickOption } from '@/ui/dialogs/dialogs';
+import type { IconName } from '@/utils/images/icons';
 
 /** Names of the states of a reservation, by its `durum`. */
 export const stateNames: Record<string, string> = {
@@ -57,11 +58,11 @@ export const shownKind = (list: ListContext): ListKind =>
   list.optionValues.gosterim ? findListKind(list.optionValues.gosterim) : openedKind(list);
 
 /** The states in which a new reservation can begin, with text and icon. */
-export const initialStates: [state: string, text: string, icon: string][] = [
-  ['B', 'Beklemede', 'hand-right-outline'],
-  ['R', 'Rezervasyon', 'calendar-outline'],
-  ['K', 'Konaklama', 'bed-outline'],
-  ['N', 'No Show', 'book-outline'],
+export const initialStates: [state: string, text: string, icon: IconName][] = [
+  ['B', 'Beklemede', 'hand-right'],
+  ['R', 'Rezervasyon', 'calendar'],
+  ['K', 'Konaklama', 'bed'],
+  ['N', 'No Show', 'book'],
 ];
 
 /** Asks the user in which state a reservation begins, and returns its code. Undefined if he leaves. */

@@ -49,7 +49,7 @@ export function PhotoBar({ form }: { form: LiveForm<AttachedFile> }) {
         </Pressable>
       ))}
       <NuvButton
-        icon="camera-plus-outline"
+        icon="camera-plus"
         label={translate._('Bir Fotoğraf Daha Çek')}
         color={colors.BUTTONDARK}
         onPress={() => form.emit('press:kamera')}

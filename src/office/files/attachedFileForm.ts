@@ -10,13 +10,14 @@ import type { PickedFile } from '@/platform/files';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { attachments } from '@/ui/files/attachments';
 import { askPhotoSource, type PhotoSource, pickPhotoFiles } from '@/ui/photos/pickPhotos';
+import type { IconName } from '@/utils/images/icons';
 import { FURTHER_PHOTOS, furtherPhotosIn, PhotoBar } from './PhotoBar';
 
 /**
  * Returns a field that is a button. Pressing it runs the rules for 'press:' and `key`. `worksInViewMode`: also while
  * the file can't be changed.
  */
-const buttonField = (key: string, title: string, icon: string, worksInViewMode = false) =>
+const buttonField = (key: string, title: string, icon: IconName, worksInViewMode = false) =>
   field(`__private.${key}`, title, 'callbackwidget', { icon, callbackMessage: key, views: worksInViewMode });
 
 /** Returns the file's content in base64: what was picked last, else what is stored. Undefined if there is neither. */
@@ -126,8 +127,8 @@ export const AttachedFileForm = defineForm<AttachedFile>({
     for (const one of first?.alanlar ?? [])
       if (one.fieldname.endsWith('.datatipi')) one.autoCapitalize = 'none';
     first?.alanlar.push(
-      buttonField('dosyasec', 'Dosya Seç', 'ico_add_light'),
-      buttonField('preview', 'Görüntüle', 'ico_preview_light', true),
+      buttonField('dosyasec', 'Dosya Seç', 'add'),
+      buttonField('preview', 'Görüntüle', 'eye', true),
     );
   },
   components: { bar: PhotoBar },

@@ -15,6 +15,7 @@ import type { ListAction, ListContext, RequestPart } from '@/framework/list/type
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { type Attachment, attachments } from '@/ui/files/attachments';
+import type { IconName } from '@/utils/images/icons';
 import { FileThumbnail } from './FileThumbnail';
 
 /**
@@ -39,7 +40,7 @@ async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise
 const fileAction = (
   key: string,
   text: string,
-  icon: string,
+  icon: IconName,
   handleFile: (file: Attachment) => Promise<void>,
 ): ListAction<AttachedFileRow> => ({
   key,

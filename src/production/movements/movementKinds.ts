@@ -1,5 +1,6 @@
 import type { Key } from '@/core/keys';
 import type { Decimal, YesNo } from '@/core/records/values';
+import type { IconName } from '@/utils/images/icons';
 
 /** Kind of a work order's line: the product that is made. */
 export const PRODUCT = '1';
@@ -17,7 +18,7 @@ export interface MovementKind {
   turu: number;
   title: string;
   shortTitle: string;
-  icon: string;
+  icon: IconName;
   /** The movement's field that names the product. Missing where that is always the work order's own product. */
   productField?: ProductField;
 }
@@ -28,7 +29,7 @@ const createKind = (
   turu: number,
   title: string,
   shortTitle: string,
-  icon: string,
+  icon: IconName,
   productField?: ProductField,
 ): MovementKind => ({ lineKind, turu, title, shortTitle, icon, productField });
 
@@ -52,10 +53,10 @@ export interface Material {
 
 /** All kinds, in the order of their buttons. */
 export const movementKinds: readonly MovementKind[] = [
-  createKind('1', 1, 'Mamül Üretimi', 'Mamül', 'cube-outline'),
-  createKind('3', 2, 'Fire Çıkışı', 'Fire', 'trash-bin-outline', '_key_scf_stokkart_fire'),
-  createKind('4', 3, 'Yan Ürün Çıkışı', 'Yan Ürün', 'open-outline', '_key_scf_stokkart_yan'),
-  createKind('2', 4, 'Sarf Girişi', 'Sarf', 'download-outline', '_key_scf_stokkart_sarf'),
+  createKind('1', 1, 'Mamül Üretimi', 'Mamül', 'cube'),
+  createKind('3', 2, 'Fire Çıkışı', 'Fire', 'trash', '_key_scf_stokkart_fire'),
+  createKind('4', 3, 'Yan Ürün Çıkışı', 'Yan Ürün', 'open', '_key_scf_stokkart_yan'),
+  createKind('2', 4, 'Sarf Girişi', 'Sarf', 'download', '_key_scf_stokkart_sarf'),
 ];
 
 /** Fields of a movement that name what was used, lost or came out as a by-product. */

@@ -23,9 +23,7 @@ import { ReportMailModel, type ReportMailParams } from './reportMailModel';
 const ADDRESS_BOOK_PARAMS = {
   screenName: 'Sis4800',
   isMultiLookup: true,
-  widgetData: [],
   isRowChange: true,
-  isSms: true,
   listFilter: [{ field: 'eposta', operator: '!', value: '' }],
 };
 
@@ -71,7 +69,7 @@ export function ReportMailScreen({
   /** Returns the field's button for the address book; [] if the app doesn't have that screen. */
   const addressBookButton = (field: 'to' | 'bcc') =>
     navigation.isRegistered('Sis4800')
-      ? [{ icon: 'search', label: 'Rehber', onPress: () => void addFromAddressBook(field) }]
+      ? [{ icon: 'search' as const, label: 'Rehber', onPress: () => void addFromAddressBook(field) }]
       : [];
   /**
    * Returns what to show below the field if one of its addresses was invalid at the last try to send. Undefined if not.

@@ -99,7 +99,7 @@ const resetToInitialValues = (form: FormModel): FormPatch => ({
 const buttons: FormAction[] = [
   ...(Platform.OS === 'ios'
     ? []
-    : [{ key: 'save', text: 'İndir', accessibilityLabel: 'PDF olarak indir', icon: 'download' }]),
+    : [{ key: 'save', text: 'İndir', accessibilityLabel: 'PDF olarak indir', icon: 'download' as const }]),
   { key: 'mail', text: 'E-Posta', icon: 'mail' },
   { key: 'print', text: 'Yazdır', icon: 'print' },
 ];

@@ -33,11 +33,6 @@ export interface PrinterProps {
 export const reportTextOf = (p: PrinterProps): string =>
   decodeReport((p.isCharPreview ? p.encodedResponse : undefined) ?? p.text ?? '');
 
-interface Props extends PrinterProps {
-  /** The printer that an earlier print left connected. */
-  tempConnectedDevice?: PrinterDevice;
-}
-
 const PERMISSION_NEEDED =
   "Bluetooth cihaz kullanmak için bluetooth NUV Mobile'ın bluetooth'a erişmesine izin vermeniz gerekmektedir.";
 const OPEN_SETTINGS = 'Ayarlar';
@@ -68,7 +63,7 @@ async function ensureBluetoothPermission(): Promise<boolean> {
 const showWarning = (text: string) => askUser({ type: 'Warning', title: 'Yazdır', text });
 
 /** Prints a text report on a printer that is paired with the phone. Closes with true if a print was begun. */
-export function BluetoothPrintScreen(p: Props) {
+export function BluetoothPrintScreen(p: PrinterProps) {
   const text = useMemo(() => reportTextOf(p), []);
   const [settings, setSettings] = useState<PrinterSettings>();
   const [devices, setDevices] = useState<readonly PrinterDevice[]>([]);
@@ -84,7 +79,6 @@ export function BluetoothPrintScreen(p: Props) {
    * Reads the printer's settings from the device. A printer that is still connected is chosen before the stored one.
    */
   const load = useEffectEvent(async () => {
-    bluetoothConnection.takeOver(p.tempConnectedDevice);
     const [stored, connected] = await Promise.all([
       printerSettings.read(),
       bluetoothConnection.connectedPrinter(),

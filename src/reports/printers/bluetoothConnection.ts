@@ -88,9 +88,4 @@ export const bluetoothConnection = {
 
   /** Disconnects the printer after all running prints. The next print connects again by itself. */
   close: (): Promise<void> => printInTurn(() => bluetoothPrinter.disconnect()),
-
-  /** Notes which printer an earlier screen has left connected. Does nothing if the printer is known, or undefined. */
-  takeOver(device: PrinterDevice | undefined) {
-    if (device?.id) connected ??= device;
-  },
 };

@@ -2,9 +2,10 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import type { IconName } from '@/utils/images/icons';
 
 export interface BarAction {
-  icon: string;
+  icon: IconName;
   text: string;
   onPress: () => void;
 }

@@ -20,6 +20,7 @@ import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
 import type { Hall, Table, TableInfo } from '@/restaurant/shared/types';
 import { pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
+import type { IconName } from '@/utils/images/icons';
 import { askAndChargeCover } from './askAndChargeCover';
 import { askForTable } from './askForTable';
 import type { Board } from './board';
@@ -222,7 +223,7 @@ function openSaleScreen(board: Board, kind: 'counter' | 'unpayable'): void {
  * shown in its entry.
  */
 export function boardActions(board: Board, printer = '') {
-  const entries: [key: string, value: string, icon: string, onPress: () => unknown, right?: string][] = [
+  const entries: [key: string, value: string, icon: IconName, onPress: () => unknown, right?: string][] = [
     ['selfservis', 'Self Servis', 'walk', () => openSaleScreen(board, 'counter'), '11'],
     ['odenmezfisi', 'Ödenmez Fişi', 'receipt', () => openSaleScreen(board, 'unpayable'), '14'],
     ['garsondegistir', 'rst00065', 'people', () => board.asksForWaiterCode.set(true)],

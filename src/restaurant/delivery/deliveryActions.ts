@@ -7,6 +7,7 @@ import { pickCancelReason } from '@/restaurant/shared/pickCancelReason';
 import { pickPrinter } from '@/restaurant/shared/pickPrinter';
 import { hasRestaurantRight } from '@/restaurant/shared/restaurantData';
 import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
+import type { ActionItem } from '@/ui/buttons/NuvActionButton';
 import { askUser, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import type { Option } from '@/ui/fields/options';
@@ -116,20 +117,25 @@ async function openTakeOverScreen(deliveries: Deliveries): Promise<void> {
  * Returns the entries of the round button: fetch the orders again, take over several by their slips and, on the
  * courier's own tab and with the right to it, pick a printer. `name`: that of the picked printer, undefined for none.
  */
-export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string) {
+export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string): ActionItem[] {
   const printer = name
     ? `${translate._('Yazıcı İstemcisi Değiştir')} (${name})`
     : translate._('Yazıcı İstemcisi Seç');
   const prints = tab === MINE && hasRestaurantRight('30');
   return [
     { key: 'yenile', value: 'Yenile', icon: 'sync', onPress: () => void deliveries.refresh() },
-    { key: 'barkod', value: 'Barkod', icon: 'barcode', onPress: () => void openTakeOverScreen(deliveries) },
+    {
+      key: 'barkod',
+      value: 'Barkod',
+      icon: 'barcode-scan',
+      onPress: () => void openTakeOverScreen(deliveries),
+    },
     ...(prints
       ? [
           {
             key: 'yaziciselect',
             value: printer,
-            icon: 'print',
+            icon: 'print' as const,
             onPress: () => void pickDeliveryPrinter(deliveries),
           },
         ]

@@ -14,6 +14,7 @@ import { LineButton } from '@/restaurant/shared/LineButton';
 import { hasRestaurantRight } from '@/restaurant/shared/restaurantData';
 import { portionName } from '@/restaurant/shared/restaurantParameters';
 import { Tick } from '@/ui/fields/Tick';
+import type { IconName } from '@/utils/images/icons';
 import { amountInLineCurrency, belongsToAnotherLine } from './lineChanges';
 import type { OpenTable } from './openTable';
 import { askAndChangePrice, askAndReturnLine } from './tableActions';
@@ -73,7 +74,7 @@ function Line({ open, pendingOrder, line, isPicked }: LineProps) {
         : line.siparisgeliszamani,
     isYes(line.hesapalindi) ? translate._('Hesap alındı') : '',
   ].filter(Boolean);
-  const button = (icon: string, word: string, color: string, onPress: () => void, disabled = false) => (
+  const button = (icon: IconName, word: string, color: string, onPress: () => void, disabled = false) => (
     <LineButton
       icon={icon}
       label={word}

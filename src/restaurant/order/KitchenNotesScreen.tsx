@@ -104,7 +104,7 @@ export function KitchenNotesScreen({
       <View style={styles.foot}>
         <NuvButton
           text={translate._('Kaydet')}
-          icon="ico_ok_light"
+          icon="checkmark"
           color={colors.ACTIONPOSITIVE}
           onPress={() => navigation.closeWithAnswer(componentId, { ...notes, notlar: inWords() })}
         />

@@ -8,6 +8,7 @@ import { formatCount, formatMoney, isTreat, portionPrice } from '@/restaurant/sh
 import { LineButton } from '@/restaurant/shared/LineButton';
 import { portionName } from '@/restaurant/shared/restaurantParameters';
 import { Icon } from '@/ui/buttons/Icon';
+import type { IconName } from '@/utils/images/icons';
 import type { OrderLine } from './orderLine';
 import { currencyName, type OrderState, type PendingOrder } from './pendingOrder';
 
@@ -51,7 +52,7 @@ function OrderLineRow({ line, order, waits, onOpen }: Props & { line: OrderLine;
     line.kisino === '1' ? '' : `${translate._('Hesap')} ${line.kisino}`,
     line.kampanyaadi,
   ].filter(Boolean);
-  const button = (icon: string, word: string, onPress: () => void, color?: string) => (
+  const button = (icon: IconName, word: string, onPress: () => void, color?: string) => (
     <LineButton icon={icon} label={word} dishName={line.stokaciklamasi} color={color} onPress={onPress} />
   );
   return (

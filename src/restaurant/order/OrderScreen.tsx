@@ -287,7 +287,7 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
                   : 'Kaydet',
             )}
             testID="Kaydet"
-            icon={isBusy ? undefined : 'ico_ok_light'}
+            icon={isBusy ? undefined : 'checkmark'}
             color={colors.ACTIONPOSITIVE}
             disabled={isBusy}
             style={styles.save}

@@ -4,9 +4,10 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { isDesktopWidth } from '@/ui/page/columns';
+import type { IconName } from '@/utils/images/icons';
 
 interface Props {
-  icon: string;
+  icon: IconName;
   /** Says what the button does. Shown beside the icon on a wide screen. */
   label: string;
   /** Name of the dish in the line, for screen readers. */

@@ -212,7 +212,7 @@ export function TableInfoScreen({ componentId, title, restaurantData, info, tabl
       <View style={styles.foot}>
         <NuvButton
           text={translate._('Kaydet')}
-          icon="ico_ok_light"
+          icon="checkmark"
           color={colors.ACTIONPOSITIVE}
           disabled={isSaving}
           onPress={() => void save()}

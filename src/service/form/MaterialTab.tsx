@@ -61,28 +61,14 @@ const tableDesign = designOf([
 ]);
 
 /**
- * Returns the properties with which a list is opened so that the user can select several rows with quantities; opens
- * nothing. `fieldname`: the field that the list belongs to. `targetresultkey`: the field of a row that has its code.
- */
-const selectionProps = (fieldname: string, targetresultkey: string) => ({
-  isMultiLookup: true,
-  widgetData: [],
-  isRowChange: true,
-  multiLookupParameter: {
-    fieldname: `shy_servisformu_malzemehizmet.${fieldname}`,
-    targetresultkey,
-    increase: true,
-  },
-});
-
-/**
  * Opens the product list with the stock levels of the form's warehouse, waits until the user has selected some, and
  * adds them to the form on the server. Adds nothing if he leaves.
  */
 async function selectProducts(service: OpenServiceForm): Promise<void> {
   const entered: FormValues<ServiceFormValues> = service.form?.values ?? {};
   await service.bulkEntry.selectProducts('Scf2300', {
-    ...selectionProps('_key_stoklar', 'stokkartkodu'),
+    isMultiLookup: true,
+    isRowChange: true,
     // The one just chosen counts before the server has answered.
     key_sis_depo: keyOf(entered._key_sis_depo ?? service.session.document?._key_sis_depo),
   });
@@ -94,7 +80,8 @@ async function selectProducts(service: OpenServiceForm): Promise<void> {
  */
 async function selectServices(service: OpenServiceForm): Promise<void> {
   await service.bulkEntry.selectProducts('Scf2800', {
-    ...selectionProps('_key_hizmetler', 'hizmetkartkodu'),
+    isMultiLookup: true,
+    isRowChange: true,
     listFilter: [{ field: 'hizmetkartturu', operator: '=', value: 'V' }],
   });
 }

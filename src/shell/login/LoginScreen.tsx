@@ -210,7 +210,7 @@ function LoginPage() {
           <LoginTextField
             ref={user}
             label={texts.user}
-            icon="user"
+            icon="person"
             value={form.user_name}
             onChange={user_name => changeForm({ user_name })}
             onSubmit={() => password.current?.focus()}

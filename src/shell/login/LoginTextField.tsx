@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { Icon } from '@/ui/buttons/Icon';
 import { type FieldAction, FieldShell } from '@/ui/fields/Field';
+import type { IconName } from '@/utils/images/icons';
 
 export type TextBox = ComponentRef<typeof TextInput>;
 
@@ -11,7 +12,7 @@ interface LoginTextFieldProps
   extends Pick<TextInputProps, 'autoComplete' | 'textContentType' | 'returnKeyType'> {
   ref?: Ref<TextBox>;
   label: string;
-  icon: string;
+  icon: IconName;
   value: string;
   onChange: (text: string) => void;
   onSubmit: () => void;

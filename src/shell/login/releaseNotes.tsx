@@ -33,7 +33,7 @@ export const showReleaseNotes = (version: string): Promise<unknown> => {
   return openDialog(title, close => (
     <DialogBox title={title} buttons={[{ text: 'Kapat', onPress: () => close() }]}>
       <View style={styles.logo}>
-        <Icon name="ico_nuv_logo" size={64} />
+        <Icon name="nuv-logo" size={64} />
       </View>
       {NOTES.map(([name, text]) => (
         <Text key={name} style={styles.note}>

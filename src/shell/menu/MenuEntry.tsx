@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
+import { iconOfServer } from '@/utils/images/icons';
 import type { MenuEntry } from './menuTree';
 
 interface MenuEntryProps {
@@ -33,7 +34,7 @@ function FavouriteButton({
       style={({ pressed }) => [styles.star, pressed && styles.pressed]}
     >
       <Icon
-        name={isFavourite ? 'ico_star' : 'ico_star_filled'}
+        name={isFavourite ? 'star' : 'star-outlined'}
         size={20}
         color={isFavourite ? GOLD : colors.TEXTINPUTBORDER}
       />
@@ -64,7 +65,7 @@ export function MenuCard({
         style={({ pressed }) => [styles.cardButton, pressed && styles.pressed]}
       >
         <Icon
-          name={isGroup ? 'folder' : entry.icon || 'ico_menu_default_dark'}
+          name={isGroup ? 'folder' : iconOfServer(entry.icon || 'grid')}
           size={32}
           color={colors.BUTTONDARK}
         />
@@ -74,7 +75,7 @@ export function MenuCard({
       </Pressable>
       {isGroup || !onToggleFavourite ? (
         <View style={[styles.star, styles.corner]} pointerEvents="none">
-          <Icon name="ico_next_light" size={18} color={colors.LISTGRAYDARK} />
+          <Icon name="chevron-forward" size={18} color={colors.LISTGRAYDARK} />
         </View>
       ) : (
         <View style={styles.corner}>
@@ -119,7 +120,7 @@ export const MenuRow = memo(function MenuRow({
         onLongPress={() => onToggleFavourite?.(entry)}
         style={({ pressed }) => [styles.rowButton, pressed && styles.pressed]}
       >
-        <Icon name={entry.icon || 'ico_menu_default_dark'} color={colors.ACTIONBUTTONCOLOR} />
+        <Icon name={iconOfServer(entry.icon || 'grid')} color={colors.ACTIONBUTTONCOLOR} />
         <View style={styles.rowTexts}>
           <Text numberOfLines={2} style={styles.rowText}>
             {caption}
@@ -130,7 +131,7 @@ export const MenuRow = memo(function MenuRow({
             </Text>
           ) : null}
         </View>
-        <Icon name="ico_next_light" size={20} color={colors.LISTGRAYDARK} />
+        <Icon name="chevron-forward" size={20} color={colors.LISTGRAYDARK} />
       </Pressable>
     </View>
   );

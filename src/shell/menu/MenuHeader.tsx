@@ -7,6 +7,7 @@ import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { openSettings } from '@/shell/settingsActions';
 import { Icon } from '@/ui/buttons/Icon';
+import type { IconName } from '@/utils/images/icons';
 
 interface MenuHeaderProps {
   /** Missing at the top level, where there is no button for it. */
@@ -21,7 +22,7 @@ export function MenuHeader({ onBack, todaysEntryCount, onOpenCalendar, onOpenSea
   const [member] = data.uye_kodu.split(':');
   return (
     <View style={styles.header}>
-      {onBack ? <BarButton icon="ico_back_dark" label="Geri" onPress={onBack} /> : null}
+      {onBack ? <BarButton icon="arrow-back" label="Geri" onPress={onBack} /> : null}
       <Pressable
         role="button"
         accessibilityHint={translate._('Ayarlar')}
@@ -31,7 +32,7 @@ export function MenuHeader({ onBack, todaysEntryCount, onOpenCalendar, onOpenSea
       >
         {onBack ? null : (
           <View style={styles.logo}>
-            <Icon name="ico_nuv_logo" size={48} />
+            <Icon name="nuv-logo" size={48} />
           </View>
         )}
         <View style={styles.texts}>
@@ -46,8 +47,8 @@ export function MenuHeader({ onBack, todaysEntryCount, onOpenCalendar, onOpenSea
           </Text>
         </View>
       </Pressable>
-      <BarButton icon="date" label="Takvim" onPress={onOpenCalendar} badge={todaysEntryCount} />
-      <BarButton icon="search-outline" label="Ara" testID="homepage-search" onPress={onOpenSearch} />
+      <BarButton icon="calendar" label="Takvim" onPress={onOpenCalendar} badge={todaysEntryCount} />
+      <BarButton icon="search" label="Ara" testID="homepage-search" onPress={onOpenSearch} />
     </View>
   );
 }
@@ -62,7 +63,7 @@ export function MenuSearchBar(p: {
   const hint = turkishToUpperCase(translate._('arama yap'), 'firstletter');
   return (
     <View style={styles.header}>
-      <BarButton icon="ico_back_dark" label="Geri" onPress={p.onLeaveLevel} />
+      <BarButton icon="arrow-back" label="Geri" onPress={p.onLeaveLevel} />
       <TextInput
         autoFocus
         accessibilityLabel={hint}
@@ -76,13 +77,19 @@ export function MenuSearchBar(p: {
         style={styles.search}
       />
       {p.text ? <BarButton icon="close" label="Temizle" onPress={() => p.onChange('')} /> : null}
-      <BarButton icon="ico_up" label="Kapat" testID="homepage-search" onPress={p.onClose} />
+      <BarButton icon="chevron-up" label="Kapat" testID="homepage-search" onPress={p.onClose} />
     </View>
   );
 }
 
 /** Shows a button of the header, with a number on it if `badge` isn't 0. */
-function BarButton(p: { icon: string; label: string; onPress: () => void; badge?: number; testID?: string }) {
+function BarButton(p: {
+  icon: IconName;
+  label: string;
+  onPress: () => void;
+  badge?: number;
+  testID?: string;
+}) {
   return (
     <Pressable
       role="button"

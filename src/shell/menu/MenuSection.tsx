@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
+import { iconOfServer } from '@/utils/images/icons';
 import { useOption } from '../options';
 import { MenuCard } from './MenuEntry';
 import { type MenuEntry, toEntries } from './menuTree';
@@ -51,14 +52,14 @@ export function MenuSection({
         style={({ pressed }) => [styles.header, pressed && styles.pressed]}
       >
         <Icon
-          name={section.icon || 'ico_menu_default'}
+          name={iconOfServer(section.icon || 'grid')}
           size={28}
           color={isOpen ? colors.BUTTONDARK : colors.PERSONELPURPLE}
         />
         <Text numberOfLines={1} style={[styles.caption, isOpen && styles.openCaption]}>
           {caption}
         </Text>
-        <Icon name={isOpen ? 'ico_up' : 'ico_down'} color={colors.LISTGRAYDARK} />
+        <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} color={colors.LISTGRAYDARK} />
       </Pressable>
       {!isOpen ? null : !items.length ? (
         <Text style={styles.none}>{translate._('Bir ekranı buraya eklemek için yıldızına dokunun.')}</Text>

@@ -31,7 +31,7 @@ import {
 const FAVOURITES = 'Favoriler';
 const SETTINGS = 'Ayarlar';
 const settingsEntries: MenuEntry[] = [
-  { text: SETTINGS, icon: 'options-outline', run: openSettings },
+  { text: SETTINGS, icon: 'options', run: openSettings },
   ...Object.values(userActions),
 ].map(({ text, ...entry }) => ({ ...entry, caption: text, path: [SETTINGS, text] }));
 const favouritesStorageName = () => `@erp:favorites${data.user_name}`;
@@ -105,7 +105,7 @@ export function useMenu(componentId: string) {
 
   const favouriteSection: MenuEntry = {
     caption: FAVOURITES,
-    icon: 'ico_star',
+    icon: 'star',
     path: [FAVOURITES],
     submenu: favourites,
   };

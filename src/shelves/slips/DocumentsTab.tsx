@@ -92,7 +92,7 @@ export function DocumentsTab({ open, isStarting }: { open: OpenShelfSlip; isStar
             </View>
             {isLocked ? null : (
               <NuvButton
-                icon="trash-outline"
+                icon="trash"
                 label={`${row.fisno}: ${translate._('Sil')}`}
                 color={colors.TEXTERROR}
                 onPress={() => open.removeDocument(row)}

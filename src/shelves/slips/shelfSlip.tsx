@@ -167,7 +167,7 @@ export function ShelfSlipScreen({ componentId, ...props }: SlipProps & { compone
             <BottomBarButton>
               <NuvActionButton
                 isInBottomBar
-                customIcon="ok"
+                customIcon="checkmark"
                 label="Fişi Kapat"
                 isBusy={isBusy}
                 color={colors.ACTIONPOSITIVE}

@@ -13,12 +13,13 @@ import {
 } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
+import type { IconName } from '@/utils/images/icons';
 
 /**
  * Returns the action that opens a new slip of this kind, one of `shelfSlipKinds`. Nothing is stored by that. Only users
  * who may add slips see it.
  */
-const newSlipAction = (turu: string, text: string, icon: string): ListAction<void> => ({
+const newSlipAction = (turu: string, text: string, icon: IconName): ListAction<void> => ({
   key: turu,
   text,
   icon,

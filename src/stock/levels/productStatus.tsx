@@ -149,7 +149,7 @@ function ProductBar({ form }: { form: LiveForm }) {
         </>
       ) : null}
       <NuvButton
-        icon="options-outline"
+        icon="options"
         text={translate._(warehouseName ?? 'Depo seçilmedi.')}
         onPress={() => void openOptions()}
       />

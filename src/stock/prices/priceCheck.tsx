@@ -146,7 +146,7 @@ export function PriceCheckScreen({ componentId }: { componentId: string }) {
         offersDefinitions={false}
         buttons={[
           {
-            icon: 'business-outline',
+            icon: 'business',
             text: branchName,
             label: `${translate._('Şube')}: ${branchName}`,
             onPress: () => void chooseBranch(),

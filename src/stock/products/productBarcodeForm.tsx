@@ -78,7 +78,7 @@ function BarcodeButtons({ form }: { form: LiveForm<ProductUnitBarcode, ProductUn
       <CodePageOpener openCodePage={takeScanned} />
       <View style={styles.buttons}>
         <NuvButton
-          icon="barcode"
+          icon="barcode-scan"
           label={translate._(isCameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
           onPress={() => setIsCameraOpen(!isCameraOpen)}
           style={styles.button}

@@ -157,7 +157,7 @@ export const ProductMovementList = defineList<ProductMovement, Product>({
     }),
     upperOperationsOption,
   ],
-  addMenu: (_, { loadedData }) => actionsOnRecord(productReports, loadedData, 'document-text-outline'),
+  addMenu: (_, { loadedData }) => actionsOnRecord(productReports, loadedData, 'document-text'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {

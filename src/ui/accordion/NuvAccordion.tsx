@@ -112,7 +112,7 @@ function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
       accessibleNameOf={titleOf}
       renderHeader={(section, _, isActive) => (
         <View style={[styles.header, styles.line]}>
-          <Icon name={isActive ? 'minus' : 'plus'} size={20} color={colors.BUTTONDARK} />
+          <Icon name={isActive ? 'remove' : 'add'} size={20} color={colors.BUTTONDARK} />
           <Text style={styles.name}>{titleOf(section)}</Text>
         </View>
       )}

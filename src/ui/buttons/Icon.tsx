@@ -1,10 +1,10 @@
 import { View } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
 import { colors } from '@/core/colors';
-import { pictureOf } from '@/utils/images/icons';
+import { type IconName, layersOf } from '@/utils/images/icons';
 
 export interface IconProps {
-  name: string | undefined;
+  name: IconName;
   size?: number;
   color?: string;
 }
@@ -27,7 +27,7 @@ export function Icon({ name, size = 24, color = colors.TEXTDARK }: IconProps) {
         strokeLinecap="round"
         strokeLinejoin="round"
       >
-        {pictureOf(name).map((layer, at) => (
+        {layersOf(name).map((layer, at) => (
           <Path
             key={at}
             d={layer.d}

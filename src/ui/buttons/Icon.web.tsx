@@ -1,5 +1,5 @@
 import { colors } from '@/core/colors';
-import { pictureOf } from '@/utils/images/icons';
+import { layersOf } from '@/utils/images/icons';
 import type { IconProps } from './Icon';
 
 /** Shows an icon, drawn by the browser without an svg library. Screen readers skip it. */
@@ -15,7 +15,7 @@ export function Icon({ name, size = 24, color = colors.TEXTDARK }: IconProps) {
       strokeLinejoin="round"
       style={{ flexShrink: 0, pointerEvents: 'none' }}
     >
-      {pictureOf(name).map((layer, at) => (
+      {layersOf(name).map((layer, at) => (
         <path
           key={at}
           d={layer.d}

@@ -11,7 +11,7 @@ export const MoreButton = ({ rowName, onPress }: { rowName: string; onPress: () 
     onPress={onPress}
     style={styles.more}
   >
-    <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
+    <Icon name="ellipsis-vertical" size={22} color={colors.BUTTONDARK} />
   </Pressable>
 );
 

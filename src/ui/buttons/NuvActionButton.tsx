@@ -13,6 +13,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { usePressAfterEditing } from '@/ui/fields/usePressAfterEditing';
+import type { IconName } from '@/utils/images/icons';
 import { openDialog } from '../dialogs/dialogs';
 import { columnCount } from '../page/columns';
 import { Icon } from './Icon';
@@ -20,14 +21,13 @@ import { Icon } from './Icon';
 export interface ActionItem<K = string> {
   key: K;
   value: string;
-  icon?: string;
+  icon?: IconName;
   onPress: (key: K) => void;
 }
 
 interface Props<K> {
   items?: readonly ActionItem<K>[];
-  customIcon?: string;
-  customText?: string;
+  customIcon?: IconName;
   /** Called at each press, before the menu of `items` opens. */
   onPress?: () => void;
   /** The button's name for screen readers, and the menu's title. */
@@ -35,8 +35,6 @@ interface Props<K> {
   /** Shows `label` beside the icon in a wide window. */
   showsLabel?: boolean;
   color?: string;
-  /** Distance from the lower edge of the screen. */
-  offsetY?: number;
   testID?: string;
   /** 'left' for a second button. */
   position?: 'left' | 'right';
@@ -53,12 +51,10 @@ interface Props<K> {
 export function NuvActionButton<K = string>({
   items = [],
   customIcon,
-  customText,
   onPress,
   label = 'İşlemler',
   showsLabel = false,
   color = colors.TEXTORANGE,
-  offsetY = 16,
   testID = 'action-button',
   position = 'right',
   isInBottomBar = false,
@@ -84,7 +80,7 @@ export function NuvActionButton<K = string>({
       onPress={press}
       style={({ pressed }) => [
         styles.button,
-        isInBottomBar ? (isWide ? styles.inWideBar : styles.inBar) : { bottom: offsetY, [position]: 16 },
+        isInBottomBar ? (isWide ? styles.inWideBar : styles.inBar) : { bottom: 16, [position]: 16 },
         isWide && showsLabel && styles.withLabel,
         { backgroundColor: color },
         pressed && styles.pressed,
@@ -92,10 +88,8 @@ export function NuvActionButton<K = string>({
     >
       {isBusy ? (
         <ActivityIndicator color={colors.TEXTLIGHT} />
-      ) : customText && !customIcon ? (
-        <Text style={styles.text}>{customText}</Text>
       ) : (
-        <Icon name={customIcon ?? 'add-outline'} size={26} color={colors.TEXTLIGHT} />
+        <Icon name={customIcon ?? 'add'} size={26} color={colors.TEXTLIGHT} />
       )}
       {isWide && showsLabel ? <Text style={styles.text}>{translate._(label)}</Text> : null}
     </Pressable>
@@ -129,7 +123,7 @@ function ActionMenu<K>({
   const pages = splitIntoPages(items, useWindowDimensions(), useContext(SafeAreaInsetsContext));
   const [page, setPage] = useState(0);
   /** Returns the button that turns to another page of the menu; disabled if there is none. */
-  const pageButton = (icon: string, name: string, targetPage: number, testID?: string) => (
+  const pageButton = (icon: IconName, name: string, targetPage: number, testID?: string) => (
     <Pressable
       role="button"
       accessibilityLabel={translate._(name)}
@@ -160,8 +154,8 @@ function ActionMenu<K>({
       <View style={styles.foot}>
         {pages.length > 1 ? (
           <>
-            {pageButton('arrow-back-outline', 'Önceki sayfa', page - 1)}
-            {pageButton('arrow-forward-outline', 'Sonraki sayfa', page + 1, 'action-button-forward')}
+            {pageButton('arrow-back', 'Önceki sayfa', page - 1)}
+            {pageButton('arrow-forward', 'Sonraki sayfa', page + 1, 'action-button-forward')}
           </>
         ) : null}
         <Pressable

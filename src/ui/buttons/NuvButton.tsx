@@ -14,6 +14,7 @@ import { fonts } from '@/core/fonts';
 import { capitalsToTitleCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { usePressAfterEditing } from '@/ui/fields/usePressAfterEditing';
+import type { IconName } from '@/utils/images/icons';
 import { columnCount, isDesktopWidth } from '../page/columns';
 import { Icon } from './Icon';
 
@@ -25,15 +26,13 @@ interface NuvButtonProps {
   color?: string;
   textColor?: string;
   /** Name of the icon before the text. */
-  icon?: string;
-  iconRight?: string;
+  icon?: IconName;
+  iconRight?: IconName;
   /** Name for screen readers, for a button without text. Translated here. */
   label?: string;
   /** Shown beside the icon where the window has room, and always the name if there is no `label`. Translated here. */
   word?: string;
   disabled?: boolean;
-  /** Background while pressed. Without it the button becomes paler. */
-  underlayColor?: string;
   style?: StyleProp<ViewStyle>;
   styleText?: StyleProp<TextStyle>;
   testID?: string;
@@ -51,7 +50,6 @@ export function NuvButton({
   word,
   label = word,
   disabled = false,
-  underlayColor,
   style,
   styleText,
   testID,
@@ -75,7 +73,7 @@ export function NuvButton({
         atDesk && styles.atDesk,
         { backgroundColor: disabled ? colors.BUTTONDISABLE : color },
         style,
-        pressed && (underlayColor ? { backgroundColor: underlayColor } : styles.pressed),
+        pressed && styles.pressed,
       ]}
     >
       {icon ? <Icon name={icon} size={22} color={textColor} /> : null}

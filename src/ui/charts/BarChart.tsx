@@ -14,8 +14,6 @@ interface Props<R> {
   /** A row's bars are side by side and not stacked. */
   grouped?: boolean;
   height?: number;
-  /** Least width for each row. If the rows need more than there is, the chart scrolls sideways. */
-  minBandWidth?: number;
   /** The scale reaches at least up to this value. */
   minTop?: number;
   /** What screen readers say for the chart. */
@@ -25,12 +23,14 @@ interface Props<R> {
 }
 
 const LABEL_HEIGHT = 24;
+/** If the rows need more width than there is, the chart scrolls sideways. */
+const MIN_ROW_WIDTH = 44;
 
 /** Shows a bar chart of the rows. */
 export function BarChart<R extends object>(p: Props<R>) {
-  const { rows, height = 280, minBandWidth = 44 } = p;
+  const { rows, height = 280 } = p;
   const [room, setRoom] = useState(0);
-  const width = Math.max(room, rows.length * minBandWidth);
+  const width = Math.max(room, rows.length * MIN_ROW_WIDTH);
   const scales = computeScales(rows, p.valueFields, {
     width,
     height: height - LABEL_HEIGHT,

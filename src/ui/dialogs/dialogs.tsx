@@ -103,9 +103,8 @@ function QuestionDialog<Choice extends string>({
   confirmationLines,
   choices = ['Tamam'] as readonly string[] as readonly Choice[],
   onChoice,
-  buttonColor,
   testID,
-}: DialogQuestion<Choice> & { onChoice: (choice: Choice) => void; buttonColor?: string }) {
+}: DialogQuestion<Choice> & { onChoice: (choice: Choice) => void }) {
   // Warnings stand below the other lines, but a screen reader reads them first.
   const warnings =
     confirmationLines?.filter(({ kind }) => kind === 'warning').map(formatConfirmationLine) ?? [];
@@ -123,8 +122,8 @@ function QuestionDialog<Choice extends string>({
           text: choice,
           testID: choice,
           // A button that deletes something is always red.
-          color: buttonColor ?? (choice === 'Sil' ? colors.NUVLOGORED : buttonColors.bgColor),
-          textColor: buttonColor ? colors.TEXTDARK : buttonColors.textColor,
+          color: choice === 'Sil' ? colors.NUVLOGORED : buttonColors.bgColor,
+          textColor: buttonColors.textColor,
           onPress: () => onChoice(choice),
         };
       })}

@@ -3,6 +3,7 @@ import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } fro
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
+import type { IconName } from '@/utils/images/icons';
 import { Icon } from '../buttons/Icon';
 import { useLabelsFitBeside } from '../page/columns';
 
@@ -43,7 +44,7 @@ export interface FieldProps<Value, NewValue = Value> {
 }
 
 export interface FieldAction {
-  icon: string;
+  icon: IconName;
   label: string;
   onPress: () => void;
   testID?: string;
@@ -188,7 +189,7 @@ export function FieldButton(p: {
   placeholder?: string;
   readonly?: boolean;
   testID?: string;
-  icon?: string;
+  icon?: IconName;
   onPress: () => void;
 }) {
   if (useContext(ReadOnlyStyle)) return <ReadOnlyText {...p} />;

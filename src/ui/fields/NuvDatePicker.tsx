@@ -1,5 +1,6 @@
 import { dateOf, formatDay } from '@/core/days';
 import { translate } from '@/core/translate';
+import type { IconName } from '@/utils/images/icons';
 import { pickDay, pickTime } from './dayAndTimePickers';
 import { withSecondsOf } from './daysAndTimes';
 import { FieldButton, type FieldProps, FieldShell } from './Field';
@@ -28,7 +29,7 @@ export function NuvDatePicker({ showsWeekday, onlyPast, ...p }: DateProps) {
   return (
     <PickerField
       {...p}
-      icon="date"
+      icon="calendar"
       text={formatDay(p.value) + name}
       pick={() => pickDay(p.label, p.value, onlyPast)}
       placeholder={p.placeholder ?? 'GG.AA.YYYY'}
@@ -62,7 +63,7 @@ function PickerField({
   pick,
   clearable = true,
   ...p
-}: ClearableProps & { icon: string; text: string; pick: () => Promise<string | undefined> }) {
+}: ClearableProps & { icon: IconName; text: string; pick: () => Promise<string | undefined> }) {
   function reportValue(value: string | null) {
     p.onChange(value);
     p.onDone?.(value);

@@ -4,6 +4,7 @@ import { fonts } from '@/core/fonts';
 import { type Big, decimalMark, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
+import type { IconName } from '@/utils/images/icons';
 import { Icon } from '../buttons/Icon';
 import { askForNumber } from '../dialogs/dialogs';
 import { finishEditing } from './editing';
@@ -51,7 +52,7 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, usesKeypad, .
   }
 
   /** Draws a button that adds `difference` to the number; disabled at `min` or `max`. */
-  const renderStepButton = (icon: string, name: string, difference: number) => {
+  const renderStepButton = (icon: IconName, name: string, difference: number) => {
     const end = difference < 0 ? min : max;
     const atEnd = end !== undefined && number?.eq(end);
     const disabled = p.readonly || atEnd;
@@ -75,7 +76,7 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, usesKeypad, .
   return (
     <FieldShell {...p}>
       <View role="group" accessibilityLabel={label} style={styles.row}>
-        {renderStepButton('minus', 'Azalt', -step)}
+        {renderStepButton('remove', 'Azalt', -step)}
         <Pressable
           role="button"
           accessibilityLabel={`${label}: ${text}`}
@@ -90,7 +91,7 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, usesKeypad, .
             {text || '–'}
           </Text>
         </Pressable>
-        {renderStepButton('plus', 'Artır', step)}
+        {renderStepButton('add', 'Artır', step)}
       </View>
     </FieldShell>
   );

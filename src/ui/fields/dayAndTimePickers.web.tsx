@@ -20,6 +20,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, type DialogButton, openDialog } from '@/ui/dialogs/dialogs';
 import { useOutsideTap } from '@/ui/dialogs/Sheet';
 import { useTooLowForDialog } from '@/ui/page/columns';
+import type { IconName } from '@/utils/images/icons';
 import { parseTime, parseTypedDay } from './daysAndTimes';
 import { NuvTextInput } from './NuvTextInput';
 import { hasMouse } from './visibility';
@@ -299,7 +300,7 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
   );
 }
 
-function MonthButton({ icon, label, onPress }: { icon: string; label: string; onPress: () => void }) {
+function MonthButton({ icon, label, onPress }: { icon: IconName; label: string; onPress: () => void }) {
   return (
     <Pressable role="button" accessibilityLabel={translate._(label)} onPress={onPress} style={styles.turn}>
       <Icon name={icon} color={colors.BUTTONDARK} />

@@ -1,4 +1,5 @@
 import { translate } from '@/core/translate';
+import type { IconName } from '@/utils/images/icons';
 import { NuvButton } from '../buttons/NuvButton';
 import type { FieldProps } from '../fields/Field';
 
@@ -6,7 +7,7 @@ import type { FieldProps } from '../fields/Field';
 export function NuvImageField(
   p: Pick<FieldProps<unknown>, 'label' | 'readonly' | 'style' | 'testID'> & {
     /** Name of one of the app's own pictures. */
-    icon: string;
+    icon: IconName;
     callbackMessage: string;
     onPress: (callbackMessage: string) => void;
   },

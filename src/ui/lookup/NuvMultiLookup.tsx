@@ -12,8 +12,6 @@ interface NuvMultiLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'on
   onChange: (rows: Row[]) => void;
   onDone?: (rows: Row[]) => void;
   optional_delete?: unknown;
-  /** Passed on to the list, because some lists adapt to the field that has opened them. */
-  definition?: object;
 }
 
 const rowsIn = (value: unknown): Row[] =>
@@ -32,19 +30,17 @@ export function NuvMultiLookup(p: NuvMultiLookupProps) {
   /** Opens the list and reports the rows that the user selects there. */
   async function pickFromList() {
     const screenName = screenCodeOf(p.targetscreenid);
-    const { targetscreenid, targetresultkey, infofields, filter } = p;
     const chosen = await navigation.openScreen<Row[]>(screenName, {
       screenName,
       isMultiLookup: true,
-      multiLookupParameter: p.definition ?? { targetscreenid, targetresultkey, infofields, filter },
       widgetData: rows,
-      listFilter: filter ?? [],
+      listFilter: p.filter ?? [],
     });
     if (Array.isArray(chosen)) reportRows(chosen);
   }
 
   const clear = {
-    icon: 'close',
+    icon: 'close' as const,
     label: `${translate._(p.label)}: ${translate._('Temizle')}`,
     testID: `close-button${p.testID ?? ''}`,
     onPress: () => reportRows([]),

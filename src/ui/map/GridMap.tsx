@@ -206,8 +206,8 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
         ) : null,
       )}
       <View style={styles.zoom}>
-        <NuvButton icon="plus" label={translate._('Yakınlaştır')} onPress={() => zoom(0.5)} />
-        <NuvButton icon="minus" label={translate._('Uzaklaştır')} onPress={() => zoom(2)} />
+        <NuvButton icon="add" label={translate._('Yakınlaştır')} onPress={() => zoom(0.5)} />
+        <NuvButton icon="remove" label={translate._('Uzaklaştır')} onPress={() => zoom(2)} />
       </View>
     </View>
   );

@@ -80,7 +80,7 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
               {formatPosition(state) ?? translate._('Lokasyon Belirlenmemiş')}
             </Text>
             <NuvButton
-              icon="ico_findlocation_dark"
+              icon="locate"
               label={translate._('Konumum')}
               color={colors.BUTTONLIGHT}
               textColor={colors.BUTTONDARK}

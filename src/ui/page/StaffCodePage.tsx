@@ -80,7 +80,7 @@ export function StaffCodePage({ title, onEnter }: Props) {
       <View style={styles.gate}>
         {height > 700 ? (
           <View style={styles.logo}>
-            <Icon name="ico_nuv_logo" size={80} />
+            <Icon name="nuv-logo" size={80} />
           </View>
         ) : null}
         <Text role="heading" style={styles.title}>

@@ -34,7 +34,7 @@ export function NuvCamera({ componentId }: { componentId: string }) {
         />
       ) : unavailableReason ? null : (
         <NuvButton
-          icon="camera-plus-outline"
+          icon="camera-plus"
           label={translate._('Fotoğraf Çek')}
           color="rgba(255, 255, 255, 0.5)"
           onPress={async () => setTaken(await camera.current?.takePicture())}

@@ -8,6 +8,7 @@ import { keyText, sameKey } from '@/core/keys';
 import { useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { files } from '@/platform/files';
+import type { IconName } from '@/utils/images/icons';
 import { NuvButton } from '../buttons/NuvButton';
 import { ConfirmBar } from './ConfirmBar';
 import type { Photo } from './photos';
@@ -77,7 +78,7 @@ export function PhotoViewer({ photos, startIndex, onClose, onDelete, onAdd, show
     selectPhoto(next);
   };
   /** Returns a button of the bar. Unless `disabled` says otherwise, it works whenever there is a photo. */
-  const toolButton = (icon: string, label: string, onPress: () => void, disabled = !photo) => (
+  const toolButton = (icon: IconName, label: string, onPress: () => void, disabled = !photo) => (
     <NuvButton
       key={icon}
       icon={icon}
@@ -92,9 +93,9 @@ export function PhotoViewer({ photos, startIndex, onClose, onDelete, onAdd, show
   return (
     <View style={styles.screen}>
       <View style={styles.bar}>
-        {toolButton('ico_back_light', 'Geri', onClose, false)}
+        {toolButton('arrow-back', 'Geri', onClose, false)}
         <Text style={styles.count}>{photo ? `${at + 1} / ${photos.length}` : ''}</Text>
-        {onAdd ? toolButton('camera-plus-outline', 'Fotoğraf Ekle', onAdd, false) : null}
+        {onAdd ? toolButton('camera-plus', 'Fotoğraf Ekle', onAdd, false) : null}
         {toolButton('share', 'Paylaş', () => void sharePhoto(photo!))}
         {toolButton('rotate-left', 'Döndür', () => setRotation((rotation + 90) % 360))}
         {toolButton('trash', 'Fotoğrafı Sil', () => setPhotoToDelete(photo))}

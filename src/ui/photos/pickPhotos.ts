@@ -13,8 +13,8 @@ import { pickOption } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 
 export const photoSources = [
-  ['gallery', 'Kütüphaneden Seç', 'image-outline'],
-  ['camera', 'Kameradan Çek', 'camera-plus-outline'],
+  ['gallery', 'Kütüphaneden Seç', 'image'],
+  ['camera', 'Kameradan Çek', 'camera-plus'],
 ] as const;
 export type PhotoSource = (typeof photoSources)[number][0];
 

@@ -20,7 +20,7 @@ export function CodeCamera({ onCode }: { onCode: (code: string) => void }) {
         />
       ) : null}
       <NuvButton
-        icon="ico_barcode"
+        icon="barcode-scan"
         text={translate._(isOpen ? 'Kamera Kapat' : 'Kamera Aç')}
         onPress={() => setOpen(!isOpen)}
         style={styles.switch}

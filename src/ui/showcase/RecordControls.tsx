@@ -63,7 +63,7 @@ export function RecordControls() {
       <NuvImageField icon="attach" label="Dosya Seç" callbackMessage="dosyasec" onPress={setCode} />
       <NuvButton
         text={scanning ? 'Kamera Kapat' : 'Kamera Aç'}
-        icon="barcode"
+        icon="barcode-scan"
         onPress={() => setScanning(!scanning)}
       />
       {scanning ? (

@@ -60,7 +60,7 @@ const logo: Layer[] = [
   { d: 'M17 16.5L20 7.5', color: brand.yellow },
 ];
 
-export const pictures: Record<string, Picture> = {
+const pictures = {
   // signs
   add: 'M12 5v14M5 12h14',
   'add-circle': `${circle}M12 8v8M8 12h8`,
@@ -219,10 +219,14 @@ export const pictures: Record<string, Picture> = {
   crosslines: 'M3 3l18 18M21 3L3 21',
 
   'nuv-logo': logo,
-};
 
-/** Names that mean one of the pictures above. */
-const sameAs: Record<string, string> = {
+  /** Stands where the server names a picture that this app doesn't know: the server may be newer. */
+  unknown: 'M5 5h14v14H5zM9.5 9.8a2.5 2.5 0 1 1 3.5 2.3c-.7.3-1 .8-1 1.4M12 16.2v.01',
+} satisfies Record<string, Picture>;
+export type IconName = keyof typeof pictures;
+
+/** What the server's menu and forms call the pictures above. */
+const serverNames: Record<string, IconName> = {
   ok: 'checkmark',
   check: 'checkmark',
   back: 'arrow-back',
@@ -285,19 +289,18 @@ const sameAs: Record<string, string> = {
   'logo-bottom': 'nuv-logo',
 };
 
-/** Stands where a name is unknown: a server newer than this app may send one. */
-const unknown: Picture = 'M5 5h14v14H5zM9.5 9.8a2.5 2.5 0 1 1 3.5 2.3c-.7.3-1 .8-1 1.4M12 16.2v.01';
-
-/** Finds a picture by any spelling in use: "ico_back_light", "save-outline", "md-chatbubble-ellipses-outline". */
-export function pictureOf(name: string | undefined): Layer[] {
+/** Returns the picture that the server means, in any of its spellings: "ico_back_light", "save-outline". */
+export function iconOfServer(name: string | undefined): IconName {
   const plain = (name ?? '')
     .replace(/^(ico_|md-|ios-)/, '')
     .replace(/(_light|_dark|_white|-outline)$/, '')
     .replaceAll('_', '-');
-  const picture = own(pictures, plain) ?? own(pictures, own(sameAs, plain) ?? '') ?? unknown;
-  return typeof picture === 'string' ? [{ d: picture }] : picture;
+  if (Object.hasOwn(pictures, plain)) return plain as IconName;
+  return Object.hasOwn(serverNames, plain) ? serverNames[plain]! : 'unknown';
 }
 
-function own<T>(table: Record<string, T>, name: string): T | undefined {
-  return Object.hasOwn(table, name) ? table[name] : undefined;
+/** Returns what is to be drawn for an icon, from the lowest layer to the highest. */
+export function layersOf(name: IconName): Layer[] {
+  const picture: Picture = pictures[name];
+  return typeof picture === 'string' ? [{ d: picture }] : picture;
 }

@@ -82,9 +82,7 @@ export const MaterialSlipList = defineList<MaterialSlipRow>({
   },
   record: recordForms.materialSlip,
   addMenu: documentKinds.MAL.subKinds.flatMap(({ turu, name, addRight: right }) =>
-    right
-      ? newRecordAction(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' })
-      : [],
+    right ? newRecordAction(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt' }) : [],
   ),
   rowMenu: defaultMenu(documentTasksAction('scf2700'), shelfSlipAction),
   reports: [reportAction('scf2701a', 'Malzeme Fişi', slipParameter, 'scf.scf2700.01')],

@@ -231,8 +231,6 @@ export async function pickAndCountProducts(componentId: string, stocktake: OpenS
   const rows = await navigation.openScreen<PickedProduct[]>('Scf2300', {
     screenName: 'Scf2300',
     isMultiLookup: true,
-    multiLookupParameter: { fieldname: 'scf_teklif_kalemi._key_stoklar', targetresultkey: 'stokkartkodu' },
-    widgetData: [],
     isRowChange: true,
     isDepoSayim: true,
     paramsDefault: stocktake.productListParams,

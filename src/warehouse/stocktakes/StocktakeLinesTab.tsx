@@ -111,7 +111,7 @@ export const createLineList = (
           {
             key: 'delete',
             text: 'Sil',
-            icon: 'trash-outline',
+            icon: 'trash' as const,
             async run(_: StocktakeLineRow, list: ListContext) {
               const mayDelete = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
                 // Colleagues can have counted more since the list was read.
@@ -134,7 +134,7 @@ export const createLineList = (
     {
       key: 'modify',
       text: isReadOnly && lineKindOf(row) === 'plain' ? 'Görüntüle' : LINE_KINDS[lineKindOf(row)].text,
-      icon: 'create-outline',
+      icon: 'create',
       run: (_: StocktakeLineRow, list: ListContext) => openLine(stocktake, row, list, { isReadOnly }),
     },
   ],

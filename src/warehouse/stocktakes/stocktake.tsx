@@ -216,7 +216,6 @@ const pickOtherStocktakes = (stocktake: OpenStocktake): Promise<StocktakeRow[] |
   navigation.openScreen<StocktakeRow[]>('Scf2360', {
     screenName: 'Scf2360',
     isMultiLookup: true,
-    widgetData: [],
     listFilter: [{ field: 'fisno', operator: '!', value: stocktake.record.get()!.fisno }],
   });
 

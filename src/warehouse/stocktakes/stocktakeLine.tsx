@@ -324,7 +324,7 @@ export function StocktakeLineScreen({
                 )}
                 {isReadOnly ? null : (
                   <NuvButton
-                    icon="trash-outline"
+                    icon="trash"
                     label={`${detail.ozellikaciklamalari ?? detail.numarasi}: ${translate._('Sil')}`}
                     color={colors.TEXTERROR}
                     onPress={() => void confirmAndDelete(detail)}
