@@ -19,7 +19,7 @@ import {
 import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { callInLiveSession, callWithRetry, showRefusal } from '@/framework/session/editContext';
-import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
+import type { LineId, Row } from '@/framework/session/editingSession';
 import {
   detailName,
   type LineDetail,
@@ -30,6 +30,7 @@ import {
   mainUnitsPerUnit,
   productOrServiceOf,
 } from '@/framework/session/lineInfo';
+import type { LineChange } from '@/framework/session/localRecord';
 import { isIncoming } from './codeCollection';
 import { setDetailQuantities } from './lineReductions';
 

@@ -2,8 +2,9 @@ import { toBigOrZero } from '@/core/numbers';
 import type { AnyDocumentLine } from '@/core/records/documents';
 import type { DocumentContext } from '@/documents/documentContext';
 import { callWithRetry, showRefusal } from '@/framework/session/editContext';
-import type { LineChange, LineId } from '@/framework/session/editingSession';
+import type { LineId } from '@/framework/session/editingSession';
 import { type LineDetail, lineDetails } from '@/framework/session/lineInfo';
+import type { LineChange } from '@/framework/session/localRecord';
 
 /**
  * Sends quantities for a line's serials, lots or variants; others stay. Removes those with 0, unless `keepsEmpty`, and

@@ -23,8 +23,9 @@ import {
   showRefusal,
   showWarnings,
 } from '@/framework/session/editContext';
-import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
+import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
+import type { LineChange } from '@/framework/session/localRecord';
 import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog';
 import { playErrorSound } from '@/platform/sound';
 import { askIfScansAdd, type CheckResult, checkBarcodes, checkSerialsAndLots } from './deliveryCheck';

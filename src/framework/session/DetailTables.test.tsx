@@ -4,8 +4,8 @@ import { Observable } from '@/core/observable';
 import type { FormModel } from '@/framework/form/formModel';
 import { LotTable, VariantTable } from './DetailTables';
 import type { OpenRecord } from './editContext';
-import type { SessionState } from './editingSession';
 import type { LineEditor } from './lineEditor';
+import type { SessionState } from './localRecord';
 
 type ChangeDetail = LineEditor['changeDetail'];
 

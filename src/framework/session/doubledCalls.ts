@@ -2,9 +2,9 @@ import { divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { isWeightInCode } from '@/framework/barcode/weightBarcodes';
 import { callWithRetry, removeLine, showRefusal } from './editContext';
-import type { DoubledAddition } from './editingSession';
 import { productOrServiceOf } from './lineInfo';
 import type { ScannableRecord } from './scanLog';
+import type { DoubledAddition } from './syncedRecord';
 
 /**
  * Tells the user when the network has sent a call twice and the server has carried out both, and corrects quantities

@@ -1,12 +1,13 @@
+import type { Row } from '@/core/keys';
 import { hasKey } from '@/core/keys';
 import { type Big, toBigOrZero } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import { unitAndCurrencyOf } from './dependentFields';
 import { type EditedItems, findRepair, repairKey } from './editedItems';
-import type { EditingSession, LineId, Row } from './editingSession';
-import { CODES_FIELD, type EditLog, type EditStep } from './editLog';
+import { CODES_FIELD, type EditLog, type EditStep, type LineId } from './editLog';
 import { lineIdentityText } from './lineIds';
+import type { SyncedRecord } from './syncedRecord';
 
 /** A value that the user and a colleague have both changed. The user's was written over the colleague's. */
 export interface ValueConflict {
@@ -48,7 +49,7 @@ export class EditReplay {
   private haveFootersMoved = false;
 
   /** @param session the new session, just opened */
-  constructor(private readonly session: EditingSession) {}
+  constructor(private readonly session: SyncedRecord) {}
 
   /**
    * Sends all changes of the log again in the new session, in their order, without asking or telling the user. Returns

@@ -23,8 +23,8 @@ interface EditedLine {
   atOpen?: Row;
 }
 
-/** The record while it is rebuilt, as far as it is compared. */
-interface RebuiltRecord {
+/** A record that is edited or rebuilt, as far as it is compared. */
+interface ComparedRecord {
   protocol: SessionProtocol;
   footers: Row[];
   documentAtOpen?: Row;
@@ -50,6 +50,50 @@ export const pickEdited = (line: Row, fields: Iterable<string>): Row => ({
 export const pickFooterFields = (item: Row, { footerFields = [] }: SessionProtocol): Row =>
   Object.fromEntries(footerFields.map(name => [name, keyOf(item[name])]));
 
+/** Notes which lines and footer items (discounts and costs) the user edits one by one. */
+export class EditedItemNotes {
+  /** The fields that he has changed in single lines, the latest last. Also for lines that he has deleted. */
+  private readonly fieldsByLine = new Map<LineId, Set<string>>();
+  private hasFooters = false;
+
+  /** Notes what the user edits with this step. Ignores changes of lines that the app makes by itself. */
+  add({ method, fields, line, quiet }: EditStep, protocol: SessionProtocol): void {
+    const { changeLineMethod, footerActionMethod, changeFooterMethod } = protocol;
+    this.hasFooters ||= method === footerActionMethod || method === changeFooterMethod;
+    if (line === undefined || quiet) return;
+    // Its quantity can also change by codes that are scanned meanwhile.
+    const edited = this.fieldsByLine.get(line) ?? new Set(['miktar']);
+    this.fieldsByLine.set(line, edited);
+    if (method !== changeLineMethod) return;
+    edited.delete(fields.veri_key);
+    edited.add(fields.veri_key);
+  }
+
+  /** Adds what was noted for the same record before, as in a draft. */
+  addAll({ lines, footers }: EditedItems): void {
+    for (const { id, shown = {} } of lines)
+      if (!this.fieldsByLine.has(id)) this.fieldsByLine.set(id, new Set(Object.keys(shown)));
+    this.hasFooters ||= !!footers;
+  }
+
+  /** Returns the noted lines and footer items with the values that the record has now, and had when it was opened. */
+  itemsIn(record: ComparedRecord): EditedItems {
+    const { protocol, footers, documentAtOpen } = record;
+    const pick = (line: Row | undefined, fields: Set<string>) => line && pickEdited(line, fields);
+    const pickFooters = (items: Row[] = []) => items.map(item => pickFooterFields(item, protocol));
+    return {
+      lines: [...this.fieldsByLine].map(([id, fields]) => ({
+        id,
+        shown: pick(record.findLine(id), fields),
+        atOpen: pick(record.findLineAtOpen(id), fields),
+      })),
+      footers: this.hasFooters
+        ? { shown: pickFooters(footers), atOpen: pickFooters(documentAtOpen?.[protocol.footersField!]) }
+        : undefined,
+    };
+  }
+}
+
 /** Returns the quantity of each serial, lot or variant, by its name. */
 const quantitiesOf = (details: readonly Row[] = []): Record<string, string> =>
   Object.fromEntries(
@@ -69,7 +113,7 @@ const detailChanges = (list: DetailChange['list'], shown: Row = {}, now: Row = {
  * deletes it if he had deleted it; sets first its serials, lots and variants, then its fields. Leaves alone what a
  * colleague has changed. [] if nothing differs or the line is missing.
  */
-function lineRepairs(record: RebuiltRecord, { id, shown, atOpen }: EditedLine): EditStep[] {
+function lineRepairs(record: ComparedRecord, { id, shown, atOpen }: EditedLine): EditStep[] {
   const { protocol } = record;
   const line = record.findLine(id);
   if (!line) return [];
@@ -113,7 +157,7 @@ const pickDetails = (picked: Row): Row =>
  * differs, or if a colleague has changed any of these items.
  */
 function footerRepair(
-  record: RebuiltRecord,
+  record: ComparedRecord,
   { shown, atOpen }: NonNullable<EditedItems['footers']>,
 ): EditStep[] {
   const { protocol, footers, documentAtOpen } = record;
@@ -142,7 +186,7 @@ function footerRepair(
 }
 
 /** Returns by what a step is known that was tried: the same one can be needed for the next footer item. */
-export const repairKey = ({ footers }: RebuiltRecord, step: EditStep): string =>
+export const repairKey = ({ footers }: ComparedRecord, step: EditStep): string =>
   toJson([step, footers.length]);
 
 /**
@@ -151,7 +195,7 @@ export const repairKey = ({ footers }: RebuiltRecord, step: EditStep): string =>
  * differs, or only what can't be mended. `tried`: the `repairKey` of each step sent so far; none is returned twice.
  */
 export function findRepair(
-  record: RebuiltRecord,
+  record: ComparedRecord,
   { lines, footers }: EditedItems,
   tried: ReadonlySet<string>,
 ): EditStep | undefined {

@@ -9,7 +9,7 @@ import {
   type ScanQueue,
 } from '@/framework/barcode/scanQueue';
 import { callWithRetry, type OpenRecord } from './editContext';
-import type { EditingSession, LineChange } from './editingSession';
+import type { EditingSession } from './editingSession';
 import type { LineId } from './editLog';
 import {
   type LineDetail,
@@ -19,6 +19,7 @@ import {
   mainUnitName,
   productOrServiceOf,
 } from './lineInfo';
+import type { LineChange } from './localRecord';
 import { noteLots } from './lotQuantities';
 
 /** Returns the serial, lot or variant with this name. Undefined if the line has none. */

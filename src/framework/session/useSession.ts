@@ -1,6 +1,7 @@
 import { useObservable } from '@/core/observable';
 import type { FooterItem } from '@/core/records/documents';
-import type { EditingSession, LineId, Row, SessionState } from './editingSession';
+import type { EditingSession, LineId, Row } from './editingSession';
+import type { SessionState } from './localRecord';
 
 interface SessionView<L extends Row> extends SessionState {
   lines: L[];
