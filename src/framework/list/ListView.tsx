@@ -28,7 +28,8 @@ import type { IconName } from '@/utils/images/icons';
 import { columnTitles, DesignedRow, TableHeader } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
 import { useTableColumns } from '../rows/useTableColumns';
-import type { ListModel, ListState } from './listModel';
+import type { ListModel } from './listModel';
+import type { ListState } from './listState';
 import { canChangeRow } from './openRecord';
 import { QuantityInputs } from './QuantityInputs';
 import {

@@ -13,7 +13,8 @@ import { useHasLittleHeight } from '@/ui/page/columns';
 import { useLongWait } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import type { ListModel, ListState } from './listModel';
+import type { ListModel } from './listModel';
+import type { ListState } from './listState';
 
 export interface QueryPageProps {
   componentId: string;

@@ -20,8 +20,9 @@ import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { useCodesForOrdinaryField, useFocusWithoutKeyboard } from '@/ui/scanner/useCodeField';
 import type { IconName } from '@/utils/images/icons';
 import type { UserFilter } from './listMemory';
-import type { ListModel, ListState } from './listModel';
+import type { ListModel } from './listModel';
 import { amountRange, dayRange } from './listRequest';
+import type { ListState } from './listState';
 import { openFiltersPage, openOptionsPage, openSortsPage } from './openListPages';
 
 function ToolButton({

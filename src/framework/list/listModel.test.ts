@@ -9,9 +9,10 @@ import { columnOf, queryFields } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { fiscalPeriodOption, inVisibleWarehouses, movementBranchOption, statusOption } from './commonOptions';
 import { defineList } from './defineList';
-import { ListModel, type OpenedList } from './listModel';
+import { ListModel } from './listModel';
 import { amountRange, dayRange, parseUserFilter } from './listRequest';
 import type { ListService } from './listService';
+import type { OpenedList } from './listState';
 import {
   type Choice,
   type Dialect,

@@ -9,23 +9,22 @@ import { resultOf, rowsOf } from '@/core/webservice';
 import { savedFilterChoices } from '@/framework/rows/listFields';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 import { playErrorSound } from '@/platform/sound';
-import { type ColumnInfo, ListColumns } from './listColumns';
+import { ListColumns } from './listColumns';
 import { type ListMemory, listMemoryOf, type UserFilter, type UserSort } from './listMemory';
-import { filtersFromValues, ListPreferences, type PreferenceInfo, storageNameOf } from './listPreferences';
+import { filtersFromValues, ListPreferences, storageNameOf } from './listPreferences';
 import { ListQuery } from './listQuery';
 import { type ListRequest, mergeParts, PAGE_SIZE } from './listRequest';
 import { type ListService, listService } from './listService';
-import { OptionValues, type SharedOptions } from './optionValues';
+import { createListState, type ListState, type OpenedList } from './listState';
+import { OptionValues } from './optionValues';
 import { checkRights } from './rights';
-import { RowSelection, type SelectionState } from './rowSelection';
+import { RowSelection } from './rowSelection';
 import { createDoneCheck, sendRowChange } from './sendRowChange';
 import {
-  type Dialect,
   type ListBody,
   type ListContext,
   type ListDefinition,
   ListNotLoaded,
-  type ListParams,
   ListUnavailable,
   type Params,
   type Rights,
@@ -33,45 +32,6 @@ import {
   type RowChangeOptions,
   resolveValue,
 } from './types';
-
-/** What all tabs of an opened list share. */
-export interface OpenedList extends SharedOptions {
-  componentId: string;
-  screenParams: ListParams;
-  dialect: Dialect;
-  /** The definition's `load`. It runs once for all tabs. */
-  load?: (list: ListContext) => Promise<any>;
-  /** The running or finished `load`. Undefined before the first tab needs it, and after a failure. */
-  loadPromise?: Promise<any>;
-}
-
-/** What an open list shows. */
-export interface ListState extends ColumnInfo, PreferenceInfo, SelectionState {
-  /**
-   * `first`: nothing to show yet. `failed`: couldn't be read, `reasons` say why, and the user can try again. `left`:
-   * the list can't be used, and closes.
-   */
-  phase: 'first' | 'ready' | 'failed' | 'noRight' | 'left';
-  reasons: string[];
-  rows: Row[];
-  /** Index of the row that the user has just added; -1 if there is none. */
-  addedIndex: number;
-  /** What follows after these rows: `more` can be read, are `loading` or have `failed`, or it is the `end`. */
-  nextPage: 'more' | 'loading' | 'failed' | 'end';
-  /** The rows are being read again, and stay until the new ones are there. */
-  isRefreshing: boolean;
-  searchText: string;
-  /** The fields in which the text was searched. */
-  searchedIn: string[];
-  /** The text may also be found in other fields or spellings. */
-  canSearchMore: boolean;
-  filters: UserFilter[];
-  /** Name of the saved filter that applies; "" for none. */
-  filterName: string;
-  sorts: UserSort[];
-  /** What the functions of the definition get. A new object after each change, so that components draw again. */
-  list: ListContext;
-}
 
 /** Rows don't wait longer for the field list and the user's design. These are applied when they come. */
 const FIELDS_TIMEOUT_MS = 2500;
@@ -94,7 +54,6 @@ const SCANNED_CODE = /^\d{8,}$/;
  * `observableState`.
  */
 export class ListModel {
-  /** What the list shows. Components draw again when it changes. */
   readonly observableState: Observable<ListState>;
   readonly rights: Record<keyof Rights, boolean>;
   readonly options: OptionValues;
@@ -167,23 +126,8 @@ export class ListModel {
       },
     );
     this.query = new ListQuery(body, openedList, this.columns, this.options, () => this.state);
-    const remembered = screenParams.mode === 'list' && !screenParams.newestFirstWith ? this.memory : {};
     this.observableState = new Observable<ListState>({
-      phase: 'first',
-      reasons: [],
-      rows: [],
-      addedIndex: -1,
-      nextPage: 'loading',
-      isRefreshing: false,
-      searchText: screenParams.searchText,
-      searchedIn: [],
-      canSearchMore: false,
-      filters: remembered.filters ?? [],
-      filterName: remembered.filterName ?? '',
-      sorts: remembered.sorts ?? [],
-      selected: screenParams.sharedSelection?.get().length
-        ? screenParams.sharedSelection.get()
-        : screenParams.selectedRows,
+      ...createListState(screenParams, this.memory),
       ...this.columns.current,
       ...this.preferences.current,
       list: {
@@ -227,7 +171,6 @@ export class ListModel {
     return this.state.list;
   }
 
-  /** Changes parts of the state. */
   private update(change: Partial<ListState>): void {
     this.observableState.change(change);
   }

@@ -1,8 +1,8 @@
 import { columnOf, queryFields } from '@/framework/rows/listFields';
 import { fieldsInDesign } from '@/framework/rows/rowDesign';
 import type { ListColumns } from './listColumns';
-import type { ListState } from './listModel';
 import { createSearchPart, type ListRequest, mergeParts, parseUserFilter } from './listRequest';
+import type { ListState } from './listState';
 import type { OptionValues } from './optionValues';
 import {
   type Dialect,
