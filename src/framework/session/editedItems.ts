@@ -7,8 +7,8 @@ import { detailName } from './lineInfo';
 import type { SessionProtocol } from './sessionProtocol';
 
 /**
- * What the user saw of the lines and footer items that he had edited one by one. The edit log alone can't tell it: after a lost
- * answer nobody knows whether an edit was committed or undone. Devices have stored its field names.
+ * What the user saw of the lines and footer items that he had edited one by one. The edit log alone can't tell it:
+ * after a lost answer nobody knows whether an edit was committed or undone. Devices have stored its field names.
  */
 export interface EditedItems {
   lines: EditedLine[];

@@ -30,9 +30,9 @@ export interface HeaderChangeOptions {
  * A record that is edited on the server, with all that can be changed in it. Nothing is stored before `save`.
  *
  * For all methods: they wait until earlier calls have ended, and ask the user nothing. The caller shows a refusal
- * (`showRefusal`); that is also the outcome if the line or footer item was deleted meanwhile. "unknown" means that there
- * was no answer or that the session has ended. `before` is refilled with the lines just before the call is sent, so that
- * earlier additions aren't taken for its own.
+ * (`showRefusal`); that is also the outcome if the line or footer item was deleted meanwhile. "unknown" means that
+ * there was no answer or that the session has ended. `before` is refilled with the lines just before the call is sent,
+ * so that earlier additions aren't taken for its own.
  */
 export class EditingSession<R extends Row = Row, L extends Row = Row> extends SyncedRecord<R, L> {
   /** Changes a header field. After a refusal it keeps its old value. `params`: further arguments for the server. */
@@ -67,8 +67,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> extends Sy
   ): Promise<CallOutcome<any>> => this.sendAddition(before, { method, fields, takes: answerContent });
 
   /**
-   * Calls any other method that changes a line. `argumentsAt` makes its arguments from the line's position when the call
-   * is sent.
+   * Calls any other method that changes a line. `argumentsAt` makes its arguments from the line's position when the
+   * call is sent.
    */
   callMethodOnLine = (
     id: LineId,
@@ -147,8 +147,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> extends Sy
   }
 
   /**
-   * Deletes a footer item (a discount or cost). `findIndex` returns its position when the call is sent; below 0 if it was
-   * deleted.
+   * Deletes a footer item (a discount or cost). `findIndex` returns its position when the call is sent; below 0 if it
+   * was deleted.
    */
   deleteFooter = (findIndex: (footers: Row[]) => number): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
@@ -169,8 +169,8 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> extends Sy
     });
 
   /**
-   * Returns an object that changes a line, and can then keep all changes in the open record or undo them together. Sends
-   * nothing itself: that begins with its `openOnServer` or the first change.
+   * Returns an object that changes a line, and can then keep all changes in the open record or undo them together.
+   * Sends nothing itself: that begins with its `openOnServer` or the first change.
    */
   editLine(line: LineId): ItemEdit {
     const { lineActionMethod, changeLineDetailMethod } = this.protocol;
@@ -226,10 +226,10 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> extends Sy
   }
 
   /**
-   * Opens a new session and repeats all changes of the log in it, silently. Returns what was
-   * lost, and the values that a colleague has changed, too: there the user's value is in the record now. "refused" if
-   * the record can't be opened; undefined if the connection failed: the present copy stays, and it can be tried again.
-   * With a draft's log also keeps edits that were still open.
+   * Opens a new session and repeats all changes of the log in it, silently. Returns what was lost, and the values that
+   * a colleague has changed, too: there the user's value is in the record now. "refused" if the record can't be opened;
+   * undefined if the connection failed: the present copy stays, and it can be tried again. With a draft's log also
+   * keeps edits that were still open.
    */
   rebuildInNewSession(
     log: EditLog = this.editLog,

@@ -74,8 +74,8 @@ export class LocalRecord<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Returns the lines without those that are hidden because the user is entering something else in their place. [] before
-   * the record is open.
+   * Returns the lines without those that are hidden because the user is entering something else in their place. []
+   * before the record is open.
    */
   get shownLines(): L[] {
     const { lineIds, linesBeingReplaced } = this.state;

@@ -71,7 +71,6 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
    * call if its effect is unknown.
    */
   private rereadReason?: { step?: EditStep; document?: SessionDocument; outcome?: CallOutcome };
-
   /**
    * Results of unanswered calls, and single codes, that turned out to have been carried out when the record was read
    * again.
@@ -87,6 +86,7 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
   logWriter: EditLogWriter;
   private loggedSteps = 0;
   private readonly editedItemNotes = new EditedItemNotes();
+
   /** Changes whenever the record was changed or rebuilt. */
   get version(): string {
     return `${this.sessionNumber}.${this.loggedSteps}`;
@@ -143,6 +143,7 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
    * record was read again.
    */
   wasCarriedOut = (outcomeOrCode: object): boolean => this.carriedOut.has(outcomeOrCode);
+
   /**
    * Runs `step` once all earlier calls have ended, also if they failed, and returns its result. If `step` fails, the
    * caller gets the error, and later steps run all the same. A `step` that waits for another `inTurn` would wait for
@@ -159,6 +160,7 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
 
   /** Waits until all calls that were made so far have been answered. */
   waitForCalls = (): Promise<void> => this.inTurn(async () => {});
+
   /**
    * Opens an editing session on the server, and makes its record the local copy, with an empty edit log. `fields`:
    * arguments of `openMethod`, with the record's key, or "0" for a new one. After a failure the earlier copy stays. An
@@ -201,9 +203,9 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
   }
 
   /**
-   * Replaces this session's record and edit log by those of `fresh`, which screens show at once. `editedItems`: what the
-   * user had edited one by one in that record. Ends the old session on the server, without saving, if it is still open
-   * there, and waits for that.
+   * Replaces this session's record and edit log by those of `fresh`, which screens show at once. `editedItems`: what
+   * the user had edited one by one in that record. Ends the old session on the server, without saving, if it is still
+   * open there, and waits for that.
    */
   protected async switchTo(fresh: SyncedRecord, editedItems: EditedItems): Promise<void> {
     this.editedItemNotes.addAll(editedItems);
@@ -222,8 +224,8 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
   }
 
   /**
-   * Calls the server, with company and fiscal period only where the method needs them. If the login has ended, returns a
-   * refusal and doesn't repeat the call after the new login, as the session is gone. `ms`: time limit.
+   * Calls the server, with company and fiscal period only where the method needs them. If the login has ended, returns
+   * a refusal and doesn't repeat the call after the new login, as the session is gone. `ms`: time limit.
    */
   private callServer(method: string, fields: Row, silent = false, ms?: number): Promise<CallOutcome<any>> {
     const args = this.protocol.methodsWithCompany.includes(method)
@@ -233,8 +235,8 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
   }
 
   /**
-   * Calls the server. If there has been a new login since the session was opened, marks the session as ended and returns
-   * "unknown", whatever the answer was.
+   * Calls the server. If there has been a new login since the session was opened, marks the session as ended and
+   * returns "unknown", whatever the answer was.
    */
   private async callWithLoginCheck(
     method: string,
@@ -278,7 +280,8 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
 
   /**
    * Sends one step, puts the answer into the local copy and adds the step to the edit log. Sends nothing if the session
-   * has ended or the record can't be read after a lost answer ("unknown"), or if the step's line was deleted ("refused").
+   * has ended or the record can't be read after a lost answer ("unknown"), or if the step's line was deleted
+   * ("refused").
    */
   protected async sendInTurn(step: EditStep, silent = step.quiet): Promise<CallOutcome<any>> {
     if (!(await this.ensureSynced())) return { state: 'unknown' };
@@ -369,9 +372,9 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
   }
 
   /**
-   * Repeats a step of an earlier session in this one, silently. After a lost answer reads the record, and sends the step
-   * again if the record shows no effect of it. Returns "unknown" after three tries without an answer, or if the record
-   * can't be read.
+   * Repeats a step of an earlier session in this one, silently. After a lost answer reads the record, and sends the
+   * step again if the record shows no effect of it. Returns "unknown" after three tries without an answer, or if the
+   * record can't be read.
    */
   repeatStep = (step: EditStep): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
@@ -509,9 +512,9 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
   }
 
   /**
-   * Saves the record on the server, which ends the session; the caller closes the screen. After "unknown" the record may
-   * be stored or not, unless `unsent` is set: the caller has to find out. Refused with `isLoginLost` if the session has
-   * ended, which an earlier save can have done.
+   * Saves the record on the server, which ends the session; the caller closes the screen. After "unknown" the record
+   * may be stored or not, unless `unsent` is set: the caller has to find out. Refused with `isLoginLost` if the session
+   * has ended, which an earlier save can have done.
    */
   save(params: unknown = ''): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
