@@ -18,7 +18,7 @@ import type { LinesTab } from './types';
  * keep their names.
  */
 export interface FormDraft extends DraftInfo {
-  /** Which record it is, or what a new one is for. See `OpenForm.draftPurpose`. */
+  /** Which record it is, or what a new one is for. See `OpenedRecord.draftPurpose`. */
   purpose?: string;
   typed: FormDraftValues;
   /**

@@ -68,7 +68,8 @@ const isButtonPress = (event: string) => event.startsWith('press:');
 
 /**
  * One open form or line form without its screen: takes the user's changes, runs the rules and knows what has to be
- * saved. It doesn't read or save its record itself: `OpenForm` does.
+ * saved. It doesn't read or save its record itself: `OpenForm` does. Rules run in the background: `waitForRules` waits
+ * for their answers. Only rules ask the user anything.
  */
 export class FormModel extends FormRecord implements LiveForm {
   /** After a save that lacked required fields, these are marked until they are filled. */
@@ -140,9 +141,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Sets the values of `after` that differ from `before`, and runs their rules, without waiting for answers. Leaves
-   * alone what the user has set, what has followed from that, and what is undefined in `after`. Doesn't count as
-   * unsaved changes.
+   * Sets the values of `after` that differ from `before`, and runs their rules. Leaves alone what the user has set,
+   * what has followed from that, and what is undefined in `after`. Doesn't count as unsaved changes.
    */
   takeOverChanges(before: Values, after: Values): void {
     const set = Object.entries(after).filter(
@@ -153,8 +153,7 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Runs the rules for 'open' and waits for the answers of all. For values that are there already it also runs the
-   * rules with `alsoRunsFor: 'load'`, in a new record those with 'form', too. Asks the user nothing, unless a rule
-   * does.
+   * rules with `alsoRunsFor: 'load'`, in a new record those with 'form', too.
    */
   async runOpeningRules(): Promise<void> {
     const by: ChangedBy = this.isNew ? 'form' : 'load';
@@ -232,7 +231,7 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Returns by name the values that are still on their way to the server, or that the user is just typing; {} if there
-   * are none. Leaves out those that can't be saved. Waits for nothing.
+   * are none. Leaves out those that can't be saved.
    */
   get pendingValues(): Values {
     return Object.fromEntries(
@@ -256,7 +255,7 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Called when the user leaves a field. If he has changed the value, or picked a `row` in a lookup, computes linked
-   * values and runs the rules, without waiting for their answers. Else does nothing. Saves nothing.
+   * values and runs the rules. Else does nothing.
    */
   leaveField(fieldname: string, row?: Values): void {
     const name = valueName(fieldname);
@@ -296,9 +295,9 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>' for a button, and doesn't wait
-   * for their answers. A button's rules begin once typed codes are looked up; pressed again while they run, it does
-   * nothing. `value`, `lineIndex`: the line whose menu was used.
+   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>' for a button. A button's rules
+   * begin once typed codes are looked up; pressed again while they run, it does nothing. `value`, `lineIndex`: the line
+   * whose menu was used.
    */
   emit(event: string, value?: unknown, lineIndex?: number): void {
     if (this.runningButtons.has(event)) return;
@@ -331,7 +330,7 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Notes that the user has changed something other than a field, so that he is asked before he leaves the form. With
-   * `linesField`, runs the rules for these lines, without waiting: call it after each change of them. Saves nothing.
+   * `linesField`, runs the rules for these lines: call it after each change of them.
    */
   markAsChanged(linesField?: string): void {
     this.hasOtherChanges = true;
@@ -375,7 +374,7 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Runs the rules for 'scan' with a scanned code, one after the other, and puts their answers into the form. Returns
-   * false if none of them had an answer: the code is then shown as not accepted. Sends nothing, unless a rule does.
+   * false if none of them had an answer: the code is then shown as not accepted.
    */
   private async runScanRules(value: ScanEntry): Promise<boolean> {
     let taken = false;
@@ -416,7 +415,7 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Called after values or lines have changed: computes the linked values, updates the fields' states, and runs the
-   * rules for these changes without waiting for their answers.
+   * rules for these changes.
    * @param causingRules rules that have led to the changes and don't run again
    */
   private runRulesAfter(changes: FieldChange[], causingRules: ReadonlySet<FieldRule>, cause: Cause): void {
@@ -555,9 +554,9 @@ export class FormModel extends FormRecord implements LiveForm {
     (this.pendingLookups.get(name)?.since ?? 0) > since;
 
   /**
-   * Puts a rule's answer into the form and runs the rules for what has changed, without waiting. Values that the user
-   * has changed since `at` stay, unless the patch has `overridesUser`; lines that he has changed always stay. The
-   * caller waits for the patch's `later`.
+   * Puts a rule's answer into the form and runs the rules for what has changed. Values that the user has changed since
+   * `at` stay, unless the patch has `overridesUser`; lines that he has changed always stay. The caller waits for the
+   * patch's `later`.
    * @param linesWhenAsked the lines as they stood when the patch was asked for
    */
   private applyPatch(
@@ -615,7 +614,7 @@ export class FormModel extends FormRecord implements LiveForm {
   /**
    * Returns what a draft stores of the form, except its lines: all values of a new record or copy; of a stored one what
    * the user has changed and what has followed from that. Leaves out document numbers that nobody has typed: the
-   * restored form draws a new one. Stores nothing itself.
+   * restored form draws a new one.
    */
   get draftValues(): FormDraftValues {
     const all = this.isNew || this.isCopy;
@@ -654,8 +653,8 @@ export class FormModel extends FormRecord implements LiveForm {
     ['date', 'time'].includes(this.widgetTypeOf(name)!) && !this.isCausedByUser(name);
 
   /**
-   * Runs the rules for each day or hour whose value isn't the one in `before` any more, as if the user had changed it,
-   * without waiting. The caller has set the new ones already. Does nothing if all are the same.
+   * Runs the rules for each day or hour whose value isn't the one in `before` any more, as if the user had changed it.
+   * The caller has set the new ones already. Does nothing if all are the same.
    */
   private runRulesForMovedDates(before: Values): void {
     const moved = Object.keys(before).filter(
@@ -674,8 +673,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Sets the days and hours that nobody has typed to those of the new day, and runs the rules for them and for 'day',
-   * without telling the user. What he has typed stays. Call it only for new records.
+   * Sets the days and hours that nobody has typed to those of the new day, and runs the rules for them and for 'day'.
+   * What he has typed stays. Call it only for new records.
    * @param templateDefaults default values that the server's template has today
    */
   moveToNewDay(templateDefaults: Values): void {
@@ -761,7 +760,6 @@ export class FormModel extends FormRecord implements LiveForm {
   /**
    * Returns the first shown field whose value stops a save, and why: an invalid value, a code whose record isn't known
    * yet, or linked values that don't fit each other. Undefined if there is none; empty required fields don't count.
-   * Shows nothing.
    */
   firstInvalidField(): (FieldLocation & { reason: string }) | undefined {
     const reasonFor = ({ name }: (typeof this.allFields)[number]) =>

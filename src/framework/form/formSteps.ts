@@ -10,7 +10,7 @@ import type { FormModel } from './formModel';
 import type { LineResult } from './lineList';
 import { lineTitle } from './lineTitle';
 import { valueName } from './template';
-import type { FormBase } from './types';
+import type { FormBase, FormDefinition } from './types';
 
 /** What a line form returns when the line is accepted. `next`: values that the next new line starts with. */
 export type LineAnswer = LineResult & { next?: Record<string, unknown> };
@@ -90,6 +90,10 @@ export const servicesForForm = (app: AppServices, form: FormModel): FormServices
   fetchRate: (currency, date, parameter) => form.trackCall(app.fetchRate(currency, date, parameter)),
   addLine: linesField => addLine(app, form, linesField),
 });
+
+/** Returns the first of the definition's `locks` that applies. Undefined if the record can be changed. */
+export const findLock = (form: FormModel, { locks }: FormDefinition) =>
+  locks?.find(([when, , , copies]) => (!form.isCopy || copies) && when(form));
 
 /** Returns "Kod,Marka alanlarını doldurunuz!", translated. */
 const missingFieldsText = (titles: string[]): string =>
