@@ -313,8 +313,7 @@ export class ListModel {
   }
 
   /**
-   * Stores conditions on the server under a name, for this user on every device. Returns false, after telling him, if
-   * that isn't confirmed.
+   * Stores conditions on the server under a name, for this user on every device. Returns false if that isn't confirmed.
    */
   async saveFilter(name: string, filters: UserFilter[]): Promise<boolean> {
     const isSaved = await this.preferences.saveFilter(name, filters);
@@ -324,7 +323,7 @@ export class ListModel {
 
   /**
    * Deletes a saved filter on the server, without asking the user. If its conditions apply now, removes them and reads
-   * the rows again. Returns false, after telling him, if the server doesn't confirm it.
+   * the rows again. Returns false if the server doesn't confirm it.
    */
   async deleteFilter(name: string): Promise<boolean> {
     const isDeleted = await this.preferences.deleteFilter(name);
@@ -419,7 +418,7 @@ export class ListModel {
 
   /**
    * Stores on the server which of `allFields` are searched, then searches again if there is a text, without waiting for
-   * the rows. Returns false, after telling the user, if the server doesn't confirm it; the list then stays as it is.
+   * the rows. Returns false if the server doesn't confirm it; the list then stays as it is.
    */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     if (!(await this.preferences.saveSearchFields(fields, allFields))) return false;

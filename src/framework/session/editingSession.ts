@@ -29,8 +29,8 @@ export interface HeaderChangeOptions {
 /**
  * A record that is edited on the server, with all that can be changed in it. Nothing is stored before `save`.
  *
- * For all methods: they wait until earlier calls have ended, and ask the user nothing. The caller shows a refusal
- * (`showRefusal`); that is also the outcome if the line or footer item was deleted meanwhile. "unknown" means that
+ * All changes wait until earlier calls have ended. No method asks the user, and the caller shows a refusal
+ * (`showRefusal`), which is also the outcome if the line or footer item was deleted meanwhile. "unknown" means that
  * there was no answer or that the session has ended. `before` is refilled with the lines just before the call is sent,
  * so that earlier additions aren't taken for its own.
  */
