@@ -312,6 +312,22 @@ describe('a save is refused', () => {
   });
 });
 
+test('a serial is sold once, though the warehouse has others, unless the company allows stock below zero', () => {
+  const sell = () => {
+    const { on, save } = open();
+    const barkod_seri_bilgisi = [{ no: 'BO20261003', turu: 'S' }];
+    on('barkod_islem', { islem_tipi: 'multi_serial', barkod_seri_bilgisi, kalem_index: null });
+    return save();
+  };
+  const sold = [sell()];
+  expect(sell().errors).toEqual(['Barkod Okuyucu: BO20261003 seri numarası depoda yok.']);
+  erp.set({ parameters: { 'scf.stok.eksiyedusme': 'E' } });
+  sold.push(sell());
+  erp.set({ parameters: { 'scf.stok.eksiyedusme': 'H' } });
+  for (const { key } of sold)
+    expect(code(call('scf_fatura_sil', { key, params: { deleteIrsaliyeler: false } }))).toBe(200);
+});
+
 test('goods that go to another warehouse wait for the answer', () => {
   const { scan, set, now, doc } = open();
   scan({ no: stock('KRT-001').barkodu, miktar: '1' });

@@ -26,12 +26,51 @@ function detailErrors({ doc, kind, turu }: Session, { db }: CallContext): string
   });
 }
 
+/** Returns whether a document may only take goods that are there: it does take some, and stock can't fall below 0. */
+const needsStock = ({ kind, turu }: Session, { db }: CallContext): boolean =>
+  stockDirection(kind, turu) < 0 && parameterValue(db, 'scf.stok.eksiyedusme') !== 'E';
+
+/**
+ * Returns which serials aren't in the warehouse that they would leave; [] if all are. Those that a stored document took
+ * before count as there.
+ */
+function serialErrors(session: Session, ctx: CallContext): string[] {
+  const { doc, kind, stored } = session;
+  const { db, ledger } = ctx;
+  if (!needsStock(session, ctx)) return [];
+  const leaving: Row[] = doc.m_kalemler.filter(
+    (line: Row) =>
+      db.find(line[kind.cardField])?.takip === 'S' && line.m_seriler.length && !line._key_scf_irsaliye_kalemi,
+  );
+  const moves = leaving.length
+    ? ledger('serilot').filter(row => !stored || row[`_key_${kind.table}`] !== stored._key)
+    : [];
+  return leaving.flatMap(line => {
+    const isThere = ({ numarasi }: Row) =>
+      moves
+        .filter(
+          row =>
+            row.numarasi === numarasi &&
+            row._key_scf_stokkart === line[kind.cardField] &&
+            row._key_sis_depo === (line[kind.warehouseField] || warehouseOf(session)),
+        )
+        .reduce((held, row) => held.plus(big(row.giren)).minus(big(row.cikan)), big(0))
+        .gt(0);
+    const name = db.find(line[kind.cardField])?.aciklama;
+    return line.m_seriler
+      .filter((serial: Row) => !isThere(serial))
+      .map(({ numarasi }: Row) => `${name}: ${numarasi} seri numarası depoda yok.`);
+  });
+}
+
 /**
  * Returns which products the warehouse hasn't enough of; [] if it has. What a stored document took before counts as
  * there.
  */
-function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallContext): string[] {
-  if (stockDirection(kind, turu) >= 0 || parameterValue(db, 'scf.stok.eksiyedusme') === 'E') return [];
+function stockErrors(session: Session, ctx: CallContext): string[] {
+  const { doc, kind, stored } = session;
+  const { db, ledger } = ctx;
+  if (!needsStock(session, ctx)) return [];
   const leaving = new Map<string, Row[]>();
   for (const line of doc.m_kalemler) {
     if (line.kalemturu === 'HZMT' || line._key_scf_irsaliye_kalemi) continue;
@@ -194,7 +233,7 @@ function saveDocument(session: Session, given: unknown, ctx: CallContext): Reply
   if (!doc.m_kalemler.length) throw refusal(`${kind.title} kalemsiz kaydedilemez.`);
   const place = ctx.db.find(warehouseOf(session));
   if (place?.islem === 'f') throw refusal(`${place.depoadi} için işlem yapma yetkiniz yok.`);
-  for (const errorsOf of [detailErrors, returnErrors, stockErrors, orderErrors, riskErrors]) {
+  for (const errorsOf of [detailErrors, returnErrors, serialErrors, stockErrors, orderErrors, riskErrors]) {
     const errors = errorsOf(session, ctx);
     if (errors.length) throw refusal(...errors);
   }

@@ -7,6 +7,7 @@ import type { AnyDocumentHeader, AnyDocumentLine, OrderRow, Promotion } from '@/
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import { linesReturnedTwice } from '@/documents/returns/returnLines';
+import { absentSerialWarnings } from '@/documents/scan/absentSerials';
 import { warnOfDeliveryDifferences } from '@/documents/scan/deliveryCheck';
 import { describeKindAndDate, formatValue, NO_ACCOUNT } from '@/framework/form/formConfirmation';
 import type { FormModel } from '@/framework/form/formModel';
@@ -348,6 +349,7 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
   withheldTax,
   notInCashBoxWarning,
   missingSerialsOnCashInvoice,
+  absentSerialWarnings,
   ({ session }) => reducedLineWarnings(session),
   ({ session }) => uncheckedLotWarnings(session),
   belowShippedWarnings,

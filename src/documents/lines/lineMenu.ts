@@ -15,9 +15,10 @@ import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, mainUnitName, productOrServiceOf } from '@/framework/session/lineInfo';
 import { quantityLackingLots } from '@/framework/session/lotQuantities';
-import { canHavePromotions, keyTextOf, warehouseField, warehouseKeyOf } from '../documentSetup';
+import { canHavePromotions, keyTextOf, warehouseField } from '../documentSetup';
 import { lineAccess } from '../form/fieldStates';
 import type { OpenDocument } from '../form/openDocument';
+import { trackedLineOf } from '../scan/codeCollection';
 import { deleteLine } from './lineChanges';
 import { removePromotion } from './promotions';
 import { selectSerialsOrLots } from './selectSerialsOrLots';
@@ -156,19 +157,12 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
     await showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
     // Codes that were scanned just before are in the line by now.
     const now = session.findLine(id) ?? line;
-    const warehouseKey = warehouseKeyOf(setup, session.document, now);
     const lots: LotSelection = {
       lacks: quantityLackingLots(session, id, now).toFixed(),
       unit: mainUnitName(now),
       isLimited: goodsDirection(setup.type, setup.turu) === 'out',
     };
-    return {
-      type: setup.type,
-      turu: setup.turu,
-      productKey: keyOf(productOrServiceOf(line)),
-      warehouseKey,
-      lots,
-    };
+    return { ...trackedLineOf(document, now), lots };
   };
   /** Opens the page that collects codes for the line, with `rows` in it. */
   const collect = async (rows?: Row[]) =>

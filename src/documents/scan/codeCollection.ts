@@ -1,13 +1,15 @@
 import type { ListFilterEntry } from '@/core/data';
 import { findSubKind, goodsDirection, type SifType } from '@/core/documentKinds';
-import type { Key } from '@/core/keys';
+import { type Key, keyOf } from '@/core/keys';
 import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import type { Observable } from '@/core/observable';
-import { listFilter } from '@/documents/documentSetup';
+import type { AnyDocumentLine } from '@/core/records/documents';
+import type { DocumentContext } from '@/documents/documentContext';
+import { listFilter, warehouseKeyOf } from '@/documents/documentSetup';
 import type { LastScanQuantity } from '@/framework/barcode/codeInput';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
-import { quantityOfLot } from '@/framework/session/lineInfo';
+import { productOrServiceOf, quantityOfLot } from '@/framework/session/lineInfo';
 
 /** What is collected: barcodes, serials, lots, or one range of serials. */
 export type CollectionMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
@@ -143,6 +145,17 @@ export interface TrackedLine {
   /** What the line still lacks lots for. Undefined for serials. */
   lots?: LotSelection;
 }
+
+/** Returns what the list of serials needs to know of a line. For lots, add what the line still lacks. */
+export const trackedLineOf = (
+  { setup, session }: Pick<DocumentContext, 'setup' | 'session'>,
+  line: AnyDocumentLine,
+): TrackedLine => ({
+  type: setup.type,
+  turu: setup.turu,
+  productKey: keyOf(productOrServiceOf(line)),
+  warehouseKey: warehouseKeyOf(setup, session.document, line),
+});
 
 /** Conditions for the list of serials or lots. */
 interface NumberQuery {
