@@ -522,6 +522,7 @@ export class OpenDocument extends SessionRecord<
       sources: sources.all,
       addresses,
       promotions,
+      returnedLines: returns.selectedLines,
       findReturnProblem: returns.findProblem,
       period: props.donem_kodu,
       wasWithholdingOffered: this.headerForm!.wasWithholdingOffered && withholdsIncomeTax(this),

@@ -6,7 +6,9 @@ import type { AccountAddressRow } from '@/core/records/accounts';
 import type { AnyDocumentHeader, AnyDocumentLine, OrderRow, Promotion } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
+import type { SoldLineRow } from '@/documents/returns/returnableQuantity';
 import { linesReturnedTwice } from '@/documents/returns/returnLines';
+import { warehousesOfReturn } from '@/documents/returns/returnWarehouse';
 import { absentSerialWarnings } from '@/documents/scan/absentSerials';
 import { warnOfDeliveryDifferences } from '@/documents/scan/deliveryCheck';
 import { describeKindAndDate, formatValue, NO_ACCOUNT } from '@/framework/form/formConfirmation';
@@ -56,6 +58,8 @@ export interface DocumentToConfirm extends DocumentContext {
   period?: number;
   /** The server has proposed to withhold income tax. */
   wasWithholdingOffered: boolean;
+  /** The lines of sales or purchases that were selected for a return, as their list showed them. */
+  returnedLines: readonly SoldLineRow[];
   /** Returns why a line can't be returned as it is: more than was sold. Undefined if it can. */
   findReturnProblem(line: AnyDocumentLine): string | undefined;
 }
@@ -337,6 +341,7 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
   accountName,
   document => otherBranchWarning(document) || otherWarehouseWarning(document),
   warehousesOfTransfer,
+  warehousesOfReturn,
   grandTotal,
   copiedPricesNotice,
   expiredOfferWarnings,

@@ -20,6 +20,8 @@ import {
   listFilter,
   returnedLineField,
   sameRef,
+  warehouseField,
+  warehouseKeyOf,
 } from '@/documents/documentSetup';
 import { convertToReturnRate } from '@/documents/form/exchangeRates';
 import { deleteLine } from '@/documents/lines/lineChanges';
@@ -29,6 +31,7 @@ import { callWithRetry, confirm } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { detailName, lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { MAIN_UNIT, returnedLineProblem, type SoldLineRow, soldLineName } from './returnableQuantity';
+import { takeOverWarehouse, warehouseToReturnFrom } from './returnWarehouse';
 
 /** A serial, lot or variant of a sold line, with its quantity in the main unit. */
 export type SoldDetail = Partial<
@@ -183,7 +186,7 @@ function detailsNotReturned<D extends Row>(details: D[] = [], returned: Row[]): 
 /**
  * Creates the line that gives a sold one back, at the price and discounts that it was sold with; the caller adds it.
  * Asks the user which serials, lots or variants are returned if it isn't all. Undefined if he leaves, or the server
- * doesn't answer. Writes into `row` which of them can be returned.
+ * doesn't answer. Writes into `row` which of them can be returned, and the warehouse of its goods.
  */
 async function createReturnLine(
   context: DocumentContext,
@@ -199,6 +202,8 @@ async function createReturnLine(
   // Needed later by `findReturnProblem`, as the list has no variants and lots.
   row.m_seriler = detailsNotReturned(line.m_seriler, returned);
   row.m_varyantlar = detailsNotReturned(line.m_varyantlar, returned);
+  // Needed later by `warehousesOfReturn`: the list shows the document's warehouse, and a line can have another.
+  if (sold) row._key_sis_depo_source = warehouseKeyOf(context.setup, sold, soldLine);
   const { units, unitKey } = lineUnits(line);
   const [main] = units;
   const factor = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar));
@@ -240,6 +245,7 @@ async function createReturnLine(
     key: keyOf(line._key_kalemturu),
     birim_key: isInMainUnit ? main[0] : unitKey,
     [returnedLineField(context.setup)]: row._key,
+    [warehouseField(context.setup)]: warehouseToReturnFrom(context, row._key_sis_depo_source),
     _key_sis_doviz: keyOf(line._key_sis_doviz),
     dovizkuru: line.dovizkuru,
     kdvdurumu: line.kdvdurumu,
@@ -383,6 +389,7 @@ export async function addReturnLines(
     );
   if (!lines.length) return [];
   await convertToReturnRate(context, lines, sales);
+  await takeOverWarehouse(context, lines);
   const added = (await addLinesWithMaterials(context, lines)).map(({ id }) => id);
   const incompleteNames: string[] = [];
   for (const [at, line] of lines.entries()) {
