@@ -17,28 +17,33 @@ jest.mock('@/ui/page/VirtualList', () => {
   };
 });
 
-/** Opens the screen for a line of 60, with these lots collected. */
-async function open(...numbers: string[]) {
+/** Opens the screen for a line of 60, with these serials or lots collected. */
+async function open(type: 'Seri' | 'Lot', ...numbers: string[]) {
   const lots = { lacks: '60', unit: 'Adet', isLimited: true };
   const line = { type: 'IRS', turu: '3', productKey: 7, warehouseKey: 1, lots } as const;
-  const rows = new Observable(numbers.map(no => ({ no, turu: 'L' as const })));
+  const rows = new Observable(numbers.map(no => (type === 'Lot' ? { no } : { no, miktar: '1' })));
   await render(
-    <CollectCodesScreen componentId="a" title="Toplu Lot" parameters={{ type: 'Lot', line }} rows={rows} />,
+    <CollectCodesScreen componentId="a" title={`Toplu ${type}`} parameters={{ type, line }} rows={rows} />,
   );
 }
 
 test('a lot shows how much it takes once the server has said how much the warehouse holds', async () => {
   const result = [{ numarasi: 'PEY-3', _key_kalemturu: 7, miktar: '40' }];
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result } } as any);
-  await open('PEY-3');
+  await open('Lot', 'PEY-3');
   await screen.findByText('Kalan: 20 Adet');
   expect(screen.getByText('40 Adet')).toBeTruthy();
+});
+
+test('a serial shows the unit of its line', async () => {
+  await open('Seri', 'BO-1');
+  expect(screen.getByText('1 Adet')).toBeTruthy();
 });
 
 test('"Kaydet" asks for no quantity before the server has said what the lots hold', async () => {
   jest.spyOn(webservice, 'call').mockReturnValue(new Promise(() => {}));
   const close = jest.spyOn(navigation, 'closeWithAnswer').mockReturnValue();
-  await open('PEY-4', 'PEY-3');
+  await open('Lot', 'PEY-4', 'PEY-3');
   await fireEvent.press(screen.getByTestId('Kaydet'));
   await waitFor(() => expect(close).toHaveBeenCalled());
   expect(close.mock.lastCall![1]).toMatchObject({ rows: [{ no: 'PEY-3' }, { no: 'PEY-4' }] });

@@ -196,7 +196,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
                 <Text style={styles.count}>
                   {row.miktar === undefined && !lots
                     ? translate._('Kalan')
-                    : quantityWithUnit(quantities.get(row)!, lots?.unit ?? '')}
+                    : quantityWithUnit(quantities.get(row)!, line?.lots?.unit ?? '')}
                 </Text>
                 <Text style={styles.code}>{row.no}</Text>
               </Pressable>

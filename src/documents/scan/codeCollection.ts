@@ -142,11 +142,11 @@ export interface TrackedLine {
   productKey: Key;
   /** The warehouse that the line's goods are in. */
   warehouseKey: Key;
-  /** What the line still lacks lots for. Undefined for serials. */
+  /** What the line still lacks lots for. Of a line with serials only the unit counts. */
   lots?: LotSelection;
 }
 
-/** Returns what the list of serials needs to know of a line. For lots, add what the line still lacks. */
+/** Returns what the list of serials needs to know of a line. The list of lots needs `lots`, too. */
 export const trackedLineOf = (
   { setup, session }: Pick<DocumentContext, 'setup' | 'session'>,
   line: AnyDocumentLine,
