@@ -19,18 +19,6 @@ const isOrdered = (line: AnyDocumentLine): boolean =>
   !hasRef(line._key_scf_irsaliye_kalemi) &&
   (hasRef(line._key_scf_siparis_kalemi) || hasRef(line._key_scf_teklif_kalemi));
 
-/** Returns the names of different warehouses; where several have the same name, the branch is added to it. */
-export const warehouseNames = (warehouses: readonly unknown[]): string[] =>
-  withDistinctNames(
-    warehouses.map(
-      one =>
-        [
-          keyOf(one),
-          findRowByKey(data.depolar, keyOf(one))?.depoadi ?? branchOrWarehouseName(one) ?? '-',
-        ] as const,
-    ),
-  ).map(([, name]) => name);
-
 /**
  * Returns a warning for the question before a save if ordered products would leave another warehouse than the user's
  * own, as an order brings its warehouse along. A button enters his own, if he can choose it. Undefined if he has chosen
@@ -59,7 +47,14 @@ export function otherWarehouseWarning({
   );
   if (!hasRef(own) || !others.size) return undefined;
 
-  const [his, ...theirs] = warehouseNames([own, ...others.values()]);
+  const named = [own, ...others.values()].map(
+    one =>
+      [
+        keyOf(one),
+        findRowByKey(data.depolar, keyOf(one))?.depoadi ?? branchOrWarehouseName(one) ?? '-',
+      ] as const,
+  );
+  const [his, ...theirs] = withDistinctNames(named).map(([, text]) => text);
   const field = form.shownFields.find(({ fieldname }) => valueName(fieldname) === name);
   const isFree = field && !field.readonly && choicesOf(field).some(([key]) => sameKey(key, keyOf(own)));
   const apply = () => {

@@ -51,19 +51,30 @@ interface Case {
 }
 const OWN = 'Merkez Depo';
 const SHOP = 'Mağaza';
-const ELSEWHERE = `Defter Çizgili 60 Yaprak: alındığı depo ${SHOP}, çıkacağı depo`;
+const ELSEWHERE = `Defter Çizgili 60 Yaprak: alındığı depo Merkez - ${SHOP}, çıkacağı depo`;
 test.each<[string, Case]>([
   [
     'leave the warehouse in which they were received',
-    { booked: [SHOP, SHOP], header: SHOP, lines: [SHOP, SHOP], says: [`Depo: ${SHOP}`] },
+    { booked: [SHOP, SHOP], header: SHOP, lines: [SHOP, SHOP], says: [`Depo: Merkez - ${SHOP}`] },
   ],
   [
     'do so on a dispatch note',
-    { kinds: ['IRS', '1', '6'], booked: [SHOP], header: SHOP, lines: [SHOP], says: [`Depo: ${SHOP}`] },
+    {
+      kinds: ['IRS', '1', '6'],
+      booked: [SHOP],
+      header: SHOP,
+      lines: [SHOP],
+      says: [`Depo: Merkez - ${SHOP}`],
+    },
   ],
   [
     'leave several warehouses if they were received in several',
-    { booked: [SHOP, OWN], header: OWN, lines: [SHOP, OWN], says: [`Depo: ${SHOP}, ${OWN}`] },
+    {
+      booked: [SHOP, OWN],
+      header: OWN,
+      lines: [SHOP, OWN],
+      says: [`Depo: Merkez - ${SHOP}, Merkez - ${OWN}`],
+    },
   ],
   [
     'leave the user’s own if he may not book in theirs, and he reads that',
@@ -72,7 +83,7 @@ test.each<[string, Case]>([
       only: OWN,
       header: OWN,
       lines: [OWN],
-      says: [`Depo: ${OWN}`, `${ELSEWHERE} ${OWN}`],
+      says: [`Depo: Merkez - ${OWN}`, `${ELSEWHERE} Merkez - ${OWN}`],
     },
   ],
   [
@@ -82,7 +93,7 @@ test.each<[string, Case]>([
       chosen: 'Sahil Depo',
       header: 'Sahil Depo',
       lines: ['Sahil Depo'],
-      says: ['Depo: Sahil Depo', `${ELSEWHERE} Sahil Depo`],
+      says: ['Depo: Sahil - Sahil Depo', `${ELSEWHERE} Sahil - Sahil Depo`],
     },
   ],
   [

@@ -1,6 +1,6 @@
-import { mayBookIn } from '@/core/data';
+import { data, mayBookIn, warehouseNameWithBranch } from '@/core/data';
 import { goodsDirection } from '@/core/documentKinds';
-import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
+import { findRowByKey, hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import type { AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import type { DocumentContext } from '@/documents/documentContext';
@@ -12,7 +12,6 @@ import {
   warehouseField,
   warehouseKeyOf,
 } from '@/documents/documentSetup';
-import { warehouseNames } from '@/documents/form/otherWarehouseWarning';
 import { isProductLine } from '@/documents/scan/deliveryCheck';
 import type { LineToAdd } from '@/documents/scan/scannedCodes';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
@@ -58,6 +57,12 @@ export async function takeOverWarehouse(
     await callWithRetry(context, () => session.changeHeader(field, warehouse, {}, { isAutomatic: true }));
 }
 
+/** Returns a warehouse's name with its branch, as chains have warehouses of the same name in all of them. */
+const nameOfWarehouse = (key: unknown): string => {
+  const warehouse = findRowByKey(data.depolar, key);
+  return warehouse ? warehouseNameWithBranch(warehouse) : '-';
+};
+
 /**
  * Returns for the question before a save which warehouses goods leave that go back to their supplier, and a warning for
  * each line that was received in another one. Undefined for other documents, and for goods that have left by a dispatch
@@ -76,23 +81,17 @@ export function warehousesOfReturn({
     .filter(line => isProductLine(line) && !hasRef(line._key_scf_irsaliye_kalemi))
     .map(line => ({
       name: lineName(line),
-      from: keyText(warehouseKeyOf(setup, session.document, line)),
-      received: keyText(receivedIn(line)),
+      from: warehouseKeyOf(setup, session.document, line),
+      received: receivedIn(line),
     }));
-  const keys = [...new Set(leaving.flatMap(({ from, received }) => [from, received]))].filter(hasKey);
-  const names = warehouseNames(keys);
-  const nameOf = (key: string) => names[keys.indexOf(key)] ?? '-';
-  const left = [...new Set(leaving.map(({ from }) => nameOf(from)))];
+  const warehouses = [...new Set(leaving.map(({ from }) => nameOfWarehouse(from)))];
   return [
-    left.length > 0 && `${translate._('Depo')}: ${left.join(', ')}`,
+    leaving.length > 0 && `${translate._('Depo')}: ${warehouses.join(', ')}`,
     ...leaving
-      .filter(({ from, received }) => hasKey(received) && received !== from)
-      .map(({ name, from, received }) =>
-        warning(
-          translate._('%s: alındığı depo %s, çıkacağı depo %s', {
-            r: [name, nameOf(received), nameOf(from)],
-          }),
-        ),
-      ),
+      .filter(({ from, received }) => hasKey(received) && !sameKey(received, from))
+      .map(({ name, from, received }) => {
+        const r = [name, nameOfWarehouse(received), nameOfWarehouse(from)];
+        return warning(translate._('%s: alındığı depo %s, çıkacağı depo %s', { r }));
+      }),
   ];
 }
