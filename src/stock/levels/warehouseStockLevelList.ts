@@ -21,7 +21,6 @@ interface ShownProduct extends Pick<ProductRow, '_key' | 'stokkartkodu' | 'acikl
   /** Key and name of the product's units, the main one first. */
   birimler?: Choice[];
 }
-/** Returns the product that the opening screen has handed over. */
 const productOf = ({ screenParams }: ListContext): ShownProduct | undefined =>
   screenParams.parameters?.dataScreen;
 

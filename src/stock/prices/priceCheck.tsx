@@ -117,7 +117,6 @@ export function PriceCheckScreen({ componentId }: { componentId: string }) {
     const found = await fetchCampaignOf(product, currentBranch.current);
     if (mine === lastLookupId.current) show(found);
   });
-  // Scans don't wait for each other: only the last one matters.
   const [queue] = useState(
     () =>
       new ScanQueue<CodeKind>(async (kind, [entry]) => {
@@ -181,7 +180,6 @@ export function PriceCheckScreen({ componentId }: { componentId: string }) {
   );
 }
 
-/** Shows a product with its prices and photos. */
 function FoundProduct({
   product,
   campaign,
@@ -315,7 +313,6 @@ interface DisplayProps {
 function MainCurrencyPrice({ list, prices, rates }: DisplayProps) {
   if (!prices) return null;
   const validPrice = prices.campaignPrice ?? prices.listPrice;
-  // It is already among the prices above.
   const isShown = validPrice.currency === data.anadovizadi && shownPriceNumbers().includes(list);
   if (isShown || validPrice.withVat.eq(0)) return null;
   const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}` as RateField;

@@ -48,7 +48,6 @@ export async function fetchProductWithPrices(kind: CodeKind, code: string): Prom
 /**
  * Fetches the campaign that holds for a product in a branch today, for all customers. Returns the product with it;
  * without a campaign if there is none. If there is no answer, `campaignState` is 'unread', and the user has been told.
- * Computes no price.
  */
 export async function fetchCampaignOf(product: PricedProduct, branch: unknown): Promise<PriceLookup> {
   const day = today();

@@ -70,7 +70,6 @@ export type CampaignPrice = Partial<PriceCardRow>;
 
 /** A price as it is shown, with VAT and without. */
 export interface ShownPrice {
-  /** With and without VAT. */
   withVat: Big;
   withoutVat: Big;
   currency: string;
@@ -82,8 +81,8 @@ export interface ShownPrice {
 const fractionOf = (percent: unknown): Big => (toBig(percent) ?? new Big(0)).div(100);
 
 /**
- * Returns a stored price with VAT and without, both in its own currency and not rounded; `decimals` says with how many
- * to show them. `vatRate`: in percent. If `vatState` isn't known, both are the stored price.
+ * Returns a stored price with VAT and without, both in its own currency and not rounded. `vatRate`: in percent. If
+ * `vatState` isn't known, both are the stored price.
  */
 function createShownPrice(
   value: Big,
@@ -100,7 +99,7 @@ function createShownPrice(
   };
 }
 
-/** Returns one of the product's ten prices, with VAT and without. Undefined if it has none. */
+/** Returns one of the product's ten prices. Undefined if it has none. */
 export function priceInList(product: PricedProduct, list: PriceNumber): ShownPrice | undefined {
   const { value, vatState, currency } = product.price(list);
   const price = toBig(value);
@@ -108,9 +107,9 @@ export function priceInList(product: PricedProduct, list: PriceNumber): ShownPri
 }
 
 /**
- * Returns the price that a campaign makes of this one, with VAT and without: a percentage more or less, or a price of
- * its own, which only holds for the main unit. Undefined without a campaign, or if it has no price for this unit: the
- * caller then shows the list price.
+ * Returns the price that a campaign makes of this one: a percentage more or less, or a price of its own, which only
+ * holds for the main unit. Undefined without a campaign, or if it has no price for this unit: the caller then shows the
+ * list price.
  */
 export function applyCampaign(
   { isMainUnit, vatRate }: PricedProduct,

@@ -42,7 +42,7 @@ const createBarcodeRule: FieldRule<ProductUnitBarcode, ProductUnit> = {
 
 /**
  * Returns whether the form has the same barcode once more for this product, in any unit: a box would be sold as a
- * piece. Shows nothing. A created barcode can be such a one, because the server only knows those of stored products.
+ * piece. A created barcode can be such a one, because the server only knows those of stored products.
  */
 function isAlreadyUsed({
   values,

@@ -26,7 +26,7 @@ const forEachName = (names: string, value: string): Values =>
 
 /**
  * Returns the main unit that a new product starts with, with all prices 0. If the product is made for a scanned
- * barcode, the unit has that barcode; else it has none.
+ * barcode, the unit has that barcode.
  */
 const createMainUnit = (form: Form): NewValues<ProductUnit> => ({
   anabirim: '1',

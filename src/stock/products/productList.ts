@@ -37,7 +37,6 @@ const productForScreen = ({ _key, stokkartkodu, aciklama, birimadi }: ProductRow
 /** Returns the key of the user's default warehouse; "" if he may see no quantities. */
 const defaultWarehouseKey = () => keyText(defaultWarehouse(data.depoListMiktar)?._key);
 
-/** Opens the movements of a product. */
 const movementsAction = screenAction<ProductRow>(
   'Scf2110',
   'Malzeme Hareketleri',
@@ -51,7 +50,7 @@ const movementsAction = screenAction<ProductRow>(
 
 /**
  * Returns an action that opens a screen about a product's stock level, and doesn't wait for it. `moreProps` returns
- * further props for that screen; `right`: who may use the action.
+ * further props for that screen.
  */
 const createStockLevelAction = (
   screen: string,
@@ -75,7 +74,6 @@ const statusAction = createStockLevelAction(
   'scf.scf2100.09',
 );
 
-/** Opens the screen that prints labels for a product. */
 const printLabelsAction = screenAction(
   'Etk1202',
   'Barkod Bas',

@@ -33,15 +33,12 @@ const MOVEMENTS_TAB = 'HAREKETLER';
  * Documents in these tabs have one warehouse. Others also have the one that the products leave, and are found by that.
  */
 const TABS_WITH_ONE_WAREHOUSE = ['TALEP', 'MALZEME FİŞİ', 'İŞ EMRİ'];
-/** Returns the field of the tab's rows that contains the warehouse. */
 const warehouseFieldOf = ({ tabLabel = '' }: ListContext) =>
   TABS_WITH_ONE_WAREHOUSE.includes(tabLabel) ? '_key_sis_depo' : '_key_sis_depo_source';
-/** Returns the request for rows of one warehouse. */
 const requestForWarehouse = (key: string, list: ListContext): RequestPart =>
   list.tabLabel === MOVEMENTS_TAB
     ? { params: { depolar: [keyNumber(key)] } }
     : { filters: [[warehouseFieldOf(list), '=', key]] };
-/** Returns the request for rows of several warehouses. */
 const requestForWarehouses = (warehouseKeys: string[], list: ListContext): RequestPart => {
   const depolar = warehouseKeys.map(keyNumber);
   return { searchTrees: [[warehouseFieldOf(list), 'IN', depolar]], params: { depolar } };

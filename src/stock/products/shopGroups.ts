@@ -21,7 +21,6 @@ const groupsBelow = (groups: ShopProductGroupRow[], kodu: string) =>
   groups.filter(group => group.kodu.startsWith(`${kodu}.`));
 /** Returns the level of a group by its code: 1 for "01", 2 for "01.02". */
 const levelOf = (kodu: string) => kodu.split('.').length;
-/** Returns the groups that are one level below this one. */
 const groupsDirectlyBelow = (groups: ShopProductGroupRow[], { kodu }: ShopProductGroupRow) =>
   groupsBelow(groups, kodu).filter(group => levelOf(group.kodu) === levelOf(kodu) + 1);
 
@@ -38,8 +37,7 @@ export const groupsToShow = (
 
 /**
  * Returns the buttons' new state after a press on a group. One with subgroups is opened, another is highlighted; the
- * open one is closed again, up to the group above it. The caller lists the products of the groups in `shownKeys`, or
- * all products if that is undefined.
+ * open one is closed again, up to the group above it. The caller lists the products of `shownKeys`.
  */
 export function pressGroup(
   groups: ShopProductGroupRow[],

@@ -72,8 +72,8 @@ const MATERIAL_INPUTS = {
 type MaterialInputs = Record<keyof typeof MATERIAL_INPUTS, string>;
 
 /**
- * Returns the values from which the server computes the materials, as texts that can be compared with `===`: keys in
- * place of records, and no trailing zeros. "" for a missing value, "0" for a missing quantity.
+ * Returns the values of the `MATERIAL_INPUTS` as texts that can be compared with `===`: keys in place of records, and
+ * no trailing zeros. "" for a missing value, "0" for a missing quantity.
  */
 const materialInputsOf = (v: NewValues<ProductionSlip>): MaterialInputs => ({
   miktar: toBigOrZero(v.miktar).toFixed(),
