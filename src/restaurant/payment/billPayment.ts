@@ -54,6 +54,7 @@ import {
   confirmPayingWithoutTerminal,
   deleteTerminalPayment,
   payWithTerminal,
+  terminalBillId,
 } from './terminalPayment';
 
 export interface PaymentParams {
@@ -228,7 +229,8 @@ export class BillPayment {
 
   /** Name under which the terminal's payments for this bill are stored. */
   private get terminalId(): string {
-    return `${keyText(this.screenParams.order?._key) || this.openedAt}-${this.screenParams.person}`;
+    const { order, person } = this.screenParams;
+    return terminalBillId(keyText(order?._key) || String(this.openedAt), person);
   }
 
   /** Whether the payment closes nothing, because it is an advance. */
@@ -555,7 +557,7 @@ export class BillPayment {
   /**
    * Checks the bill, has the terminal take its money if it is used, and returns what the device stores of the payment;
    * doesn't send it. Asks before charging a hotel guest who has checked out, and if the terminal has taken money for
-   * this bill but isn't used now. Undefined after a no, or if it can't be stored now; the waiter was told.
+   * this order but isn't used now. Undefined after a no, or if it can't be stored now; the waiter was told.
    */
   private async prepareRequest(): Promise<Omit<SentPayment, 'at'> | undefined> {
     const { restaurantData, advance } = this.screenParams;

@@ -233,4 +233,34 @@ describe('a device', () => {
       expect(await pendingSales.list()).toHaveLength(left);
     },
   );
+
+  describe.each([
+    ['one guest', 1, 0],
+    ['the whole table', 0, 1],
+    ['one guest, whose dishes were moved to another bill', 2, 1],
+  ])('has charged the card of %s, and the payment was refused', (_, charged, next) => {
+    test.each([
+      ['Vazgeç', false, 1],
+      ['Başka Misafir', true, 1],
+      ['Cihazda İptal Edildi', true, 0],
+    ])('another split is paid in cash only after a question: %s', async (answer, isPaid, left) => {
+      const lines = [tableLine('Pide', 275, { kisino: String(charged || 1) })];
+      const before = table({ person: charged, lines, refuses: 1 });
+      await before.collection.load();
+      await before.press('X');
+      expect(await before.collection.save()).toBe(false);
+      const { collection, press, ...world } = table({ person: next, answers: { 'Ödeme Cihazı': answer } });
+      await press('P');
+      expect([await collection.save(), world.questions, (await pendingSales.list()).length]).toEqual([
+        isPaid,
+        [expect.stringContaining('alındı: 275,00')],
+        left,
+      ]);
+      // Nobody at another table is asked.
+      const order = { _key: 7, _key_rst_masa: 22, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
+      const other = table({ order });
+      await other.press('P');
+      expect([await other.collection.save(), other.asked]).toEqual([true, []]);
+    });
+  });
 });

@@ -169,20 +169,33 @@ export async function amountTakenByTerminal(id: string): Promise<string | undefi
   return sale && String(parseSaleAnswer(sale.answer)?.TotalPrice ?? sale.total);
 }
 
-const ONCE =
+/** Returns the name under which the terminal's payments for a person's bill are stored. It must not change. */
+export const terminalBillId = (orderOrSale: string, person: number): string => `${orderOrSale}-${person}`;
+
+const PAY_ONCE =
   '"Pavo\'ya Fiş Gönder" açıkken tahsil ederseniz müşteriden yeniden para alınmaz. Cihazdaki ödeme iptal edildiyse devam edin.';
+const PAID_ELSEWHERE =
+  'Aynı misafirden yeniden para almayın: ödenmiş hesabı "Pavo\'ya Fiş Gönder" açıkken tahsil edin. Şimdi ödeyen başka misafir mi?';
 
 /**
- * If the terminal has taken money for this bill already, asks the waiter whether to go on all the same: the guest would
- * pay twice. True without asking if it hasn't. After a yes the terminal's payment is forgotten; it isn't paid back.
- * False if he says no or leaves.
+ * Asks the waiter whether to go on if the terminal has taken money for this order that isn't booked, on this bill or on
+ * another split of it: the guest could pay twice. True without asking if there is none. The terminal's payment is
+ * forgotten if he says that it was cancelled there, and stays if another guest is paying now. False if he leaves.
  */
 export async function confirmPayingWithoutTerminal({ askUser }: AppServices, id: string): Promise<boolean> {
-  const taken = await describeTakenPayment({ _key: id });
-  if (!taken) return true;
-  const text = `${taken}\n${translate._(ONCE)}`;
-  if ((await askUser('Ödeme Cihazı', text, ['Vazgeç', 'Devam Et'], 'Warning')) !== 'Devam Et') return false;
-  await deleteTerminalPayment(id);
+  const [order, ownPerson] = id.split('-');
+  for (const { session } of await pendingSales.list()) {
+    const [other, person] = session.split('-');
+    if (other !== order || !person) continue;
+    const isOwn = person === ownPerson;
+    const bill = Number(person) ? `${translate._('Hesap')} ${person}` : translate._('Tüm Masa');
+    const taken = `${isOwn ? '' : `${bill}: `}${await describeTakenPayment({ _key: session })}`;
+    const text = `${taken}\n${translate._(isOwn ? PAY_ONCE : PAID_ELSEWHERE)}`;
+    const choices = isOwn ? ['Vazgeç', 'Devam Et'] : ['Vazgeç', 'Başka Misafir', 'Cihazda İptal Edildi'];
+    const answer = await askUser('Ödeme Cihazı', text, choices, 'Warning');
+    if (!answer || answer === 'Vazgeç') return false;
+    if (answer !== 'Başka Misafir') await deleteTerminalPayment(session);
+  }
   return true;
 }
 
