@@ -305,6 +305,21 @@ test.each<[string, string[], (on: Device) => Promise<unknown>, number]>([
   },
 );
 
+test.each(['silent', 'refused', 'failed'] as const)(
+  'a table that can’t be looked at (%s): nothing goes to the kitchen unchecked',
+  async kind => {
+    const waiter = await device(0);
+    const { order } = await take(waiter, '12', ['Çay']);
+    demo.addFault({ kind, method: 'rst_menu_getir' });
+    expect([await order.send(), order.problem.get(), order.lines.get().length]).toEqual([
+      false,
+      expect.stringContaining('Masa okunamadı'),
+      1,
+    ]);
+    expect(await order.send()).toBe(true);
+  },
+);
+
 test('the bill is taken while somebody still types for it: the guests’ next tea takes it back only when he says so', async () => {
   const [waiter, cashier] = await Promise.all([device(0), device(2)]);
   await (await take(waiter, '3', ['Su'])).order.send();

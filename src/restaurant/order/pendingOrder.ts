@@ -6,7 +6,7 @@ import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { OpenOrder } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { checkConnection, resultOf } from '@/core/webservice';
+import { checkConnection } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import {
   fetchRequestState,
@@ -164,7 +164,7 @@ export class PendingOrder extends OrderEntry {
 
   /**
    * Fetches the table's open order and takes it over, since colleagues may have moved the table or had it paid. Returns
-   * "", also if the server refuses; without an answer a text for the waiter, which isn't shown yet. Fetches nothing for
+   * "", or if the server doesn't answer or refuses, a text for the waiter, which isn't shown yet. Fetches nothing for
    * sales without a table.
    */
   private async refreshTable(): Promise<string> {
@@ -172,8 +172,8 @@ export class PendingOrder extends OrderEntry {
     const { hall, table, kind } = place;
     if (kind !== 'table') return '';
     const answer = await restaurantCalls(this.app).fetchHallOrders(hall._key, true);
-    if (answer.state === 'unknown') return answer.unsent ? UNSENT : UNREAD;
-    const now = resultOf(answer);
+    if (answer.state !== 'done') return answer.state === 'unknown' && answer.unsent ? UNSENT : UNREAD;
+    const now = answer.reply.result;
     // Something was done here while the table was being read: that is newer than the answer.
     if (!now || this.place !== place) return '';
     const order = now.__siparisler?.find(one => sameKey(one._key_rst_masa, table!._key));
