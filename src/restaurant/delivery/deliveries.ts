@@ -353,7 +353,7 @@ export class Deliveries {
   /**
    * Takes some of a dish off an order without asking, tells the courier the outcome and fetches the order again.
    * Returns whether the server has confirmed it. Warns him if fewer are left than expected, as the network may have
-   * sent it twice. `quantity`: "2", or "-2" if the line's own is negative. `reason`: "" for none.
+   * sent it twice. `quantity`: as a positive number. `reason`: "" for none.
    */
   returnLine(
     order: RestaurantOrderRow,
@@ -364,12 +364,12 @@ export class Deliveries {
     return this.changeAndRefresh(async () => {
       const params = {
         _key: line._key,
-        iptalmiktari: Number(quantity),
+        iptalmiktari: Number(quantity) * (toBigOrZero(line.miktar).lt(0) ? -1 : 1),
         ...(reason && { iptalnedeni: reason }),
       };
       const countIn = (lines: readonly RestaurantOrderLine[]) =>
         toBigOrZero(lines.find(one => sameKey(one._key, line._key))?.miktar).abs();
-      const left = countIn(this.shownOrder.get()?.lines ?? [line]).minus(toBigOrZero(quantity).abs());
+      const left = countIn(this.shownOrder.get()?.lines ?? [line]).minus(toBigOrZero(quantity));
       const outcome = await this.app.callServer('rst_satir_iade', { params });
       if (outcome.state === 'done')
         this.app.showMessage(outcome.reply.msg || 'Satır iade edildi.', 'Success');

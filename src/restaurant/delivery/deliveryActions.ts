@@ -2,14 +2,14 @@ import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import type { RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { formatMoney, formatWithSymbol } from '@/restaurant/shared/amounts';
+import { formatWithSymbol } from '@/restaurant/shared/amounts';
+import { askForReturnQuantity } from '@/restaurant/shared/askForReturnQuantity';
 import { pickCancelReason } from '@/restaurant/shared/pickCancelReason';
 import { pickPrinter } from '@/restaurant/shared/pickPrinter';
 import { hasRestaurantRight } from '@/restaurant/shared/restaurantData';
 import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
 import type { ActionItem } from '@/ui/buttons/NuvActionButton';
-import { askUser, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
+import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import type { Deliveries } from './deliveries';
 import { MINE, platformOf, type Tab, WAITING } from './deliveryOrder';
@@ -144,32 +144,6 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
 }
 
 /**
- * Asks how much of a dish is taken off the order: "1", or "-1" if the line's own quantity is negative. Undefined if the
- * courier leaves, enters 0, or enters more than the line has, which he is told. Changes nothing.
- */
-async function askForReturnQuantity(line: RestaurantOrderLine): Promise<string | undefined> {
-  const count = toBigOrZero(line.miktar);
-  const all = count.abs();
-  if (all.eq(0)) return undefined;
-  let value = all.toFixed();
-  if (all.eq(1)) {
-    const question = translate._(count.gt(0) ? 'rst00033' : 'rst00034').replace('(%.2f X %s)', '');
-    const text = `${question} (${formatMoney(count)} X ${line._key_scf_stokkart?.aciklama ?? ''})`;
-    const choices = ['Tamam', 'Miktar Gir', 'Vazgeç'] as const;
-    const answer = await askUser({ type: 'WarningMulti', title: 'Satır İade', text, choices });
-    if (answer === 'Tamam') return count.toFixed();
-    if (answer !== 'Miktar Gir') return undefined;
-    value = '0';
-  }
-  const typed = toBigOrZero(await askForNumberOnKeypad({ value }));
-  if (typed.gt(all)) {
-    await showWarningDialog('İptal edilebilecek miktardan daha fazla bir miktar girdiniz.');
-    return undefined;
-  }
-  return typed.eq(0) ? undefined : typed.times(count.lt(0) ? -1 : 1).toFixed();
-}
-
-/**
  * Takes a dish, or some of it, off the order, after asking how much and, where the company wants it, why. Then tells
  * the courier the outcome and fetches the order again. Does nothing if he leaves a question.
  */
@@ -178,8 +152,11 @@ export async function askAndReturnLine(
   order: RestaurantOrderRow,
   line: RestaurantOrderLine,
 ): Promise<void> {
-  const quantity = await askForReturnQuantity(line);
-  if (quantity === undefined) return;
+  const proposed = toBigOrZero(line.miktar).abs().toFixed();
+  if (proposed === '0') return;
+  const name = line._key_scf_stokkart?.aciklama ?? '';
+  const quantity = await askForReturnQuantity({ name, quantity: line.miktar, title: 'Satır İade', proposed });
+  if (!toBigOrZero(quantity).gt(0)) return;
   const reason = deliveries.parameters.needsReasonForLine ? await pickReason(deliveries) : '';
-  if (reason !== undefined) await deliveries.returnLine(order, line, quantity, reason);
+  if (reason !== undefined) await deliveries.returnLine(order, line, quantity!, reason);
 }

@@ -12,6 +12,7 @@ import { describeBill, isBillPrinted } from '@/restaurant/board/boardTables';
 import type { PaymentParams } from '@/restaurant/payment/billPayment';
 import { userPayments } from '@/restaurant/payment/paymentStore';
 import { formatMoney, formatQuantity, quantityOfOne, totalAmount } from '@/restaurant/shared/amounts';
+import { askForReturnQuantity } from '@/restaurant/shared/askForReturnQuantity';
 import { pickCancelReason } from '@/restaurant/shared/pickCancelReason';
 import { CHANGE_OPTIONS, restaurantCalls, TOO_FEW_LEFT_TEXT } from '@/restaurant/shared/restaurantCalls';
 import { ensurePart, hasRestaurantRight, printArguments } from '@/restaurant/shared/restaurantData';
@@ -41,13 +42,10 @@ const confirm = async (title: string, text: string, yes = 'Tamam') =>
  * leaves. Discounts, covers and advance payments are only taken off as a whole, after a question; so are dishes if the
  * company wants that. Changes nothing.
  */
-async function askForReturnQuantity(open: OpenTable, line: TableOrderLine): Promise<string | undefined> {
+async function confirmReturn(open: OpenTable, line: TableOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
-  const dish = ` (${formatQuantity(count)} X ${line.stokadi})`;
-  const all = count.abs().toFixed();
-  const whole = async (title: string, text: string) => ((await confirm(title, text)) ? all : undefined);
-  const typed = () =>
-    askForNumberOnKeypad({ title: line.stokadi, text: 'rst00032', limit: all, value: quantityOfOne(count) });
+  const whole = async (title: string, text: string) =>
+    (await confirm(title, text)) ? count.abs().toFixed() : undefined;
 
   if (line.kalemturu === 'İ') {
     const rate = formatMoney(line.indirimorani);
@@ -64,14 +62,12 @@ async function askForReturnQuantity(open: OpenTable, line: TableOrderLine): Prom
       'Ön Ödeme İptal',
       `${translate._('rst00213')}\n${formatMoney(toBigOrZero(amountInLineCurrency(line)).abs())} ${line.dovizadi || data.anadovizadi}`,
     );
-  if (open.restaurantData.parameters.deletesWholeLines)
+  if (open.restaurantData.parameters.deletesWholeLines) {
+    const dish = ` (${formatQuantity(count)} X ${line.stokadi})`;
     return whole('Satır Sil', translate._('rst00031').slice(0, 51) + dish);
-  if (!count.abs().eq(1)) return typed();
-  const text = translate._(count.gt(0) ? 'rst00033' : 'rst00034').slice(0, 59) + dish;
-  const choices = ['Tamam', 'Miktar Gir', 'Vazgeç'] as const;
-  const answer = await askUser({ type: 'WarningMulti', title: 'Satır Sil', text, choices });
-  if (answer === 'Miktar Gir') return typed();
-  return answer === 'Tamam' ? '1' : undefined;
+  }
+  const proposed = quantityOfOne(count);
+  return askForReturnQuantity({ name: line.stokadi, quantity: count, title: 'Satır Sil', proposed });
 }
 
 /** Returns how many of a dish stand on a person's bill. */
@@ -119,7 +115,7 @@ async function sendAndCheckQuantities(
 export async function askAndReturnLine(open: OpenTable, line: TableOrderLine): Promise<void> {
   const { restaurantData, screenParams, app } = open;
   if (belongsToAnotherLine(line)) return app.showMessage('rst00179', 'Warning');
-  const quantity = await askForReturnQuantity(open, line);
+  const quantity = await confirmReturn(open, line);
   if (quantity === undefined) return;
   const { deletesWholeLines: deletes, needsReasonForLine } = restaurantData.parameters;
   const asksWhy = line.kalemturu === 'S' && !deletes && needsReasonForLine && toBigOrZero(line.miktar).gt(0);
