@@ -142,7 +142,7 @@ const works: Work[] = [
         app,
         asked,
       );
-      await collection.enterPayment(collection.bill.get().methods.find(way => way.turu === 'X')!);
+      await collection.enterPayment(collection.entry.bill.get().methods.find(way => way.turu === 'X')!);
       return { go: () => collection.save(), problem: () => collection.problem.get() };
     },
     count: payments,
@@ -157,7 +157,7 @@ const works: Work[] = [
       await order.addDish(dish);
       const sale = (await order.prepareSale())!;
       const collection = new BillPayment({ restaurantData, hall, person: 0, sale }, app, asked);
-      await collection.enterPayment(collection.bill.get().methods.find(way => way.turu === 'X')!);
+      await collection.enterPayment(collection.entry.bill.get().methods.find(way => way.turu === 'X')!);
       return { go: () => collection.save(), problem: () => collection.problem.get() };
     },
     count: payments,
@@ -419,7 +419,7 @@ test('a table that a colleague has closed meanwhile isn’t paid again', async (
     app,
     asked,
   );
-  await theirs.enterPayment(theirs.bill.get().methods.find(way => way.turu === 'X')!);
+  await theirs.enterPayment(theirs.entry.bill.get().methods.find(way => way.turu === 'X')!);
   expect(await theirs.save()).toBe(true);
   const before = work.count();
   expect(await mine.go()).toBe(false);

@@ -125,7 +125,7 @@ async function advance() {
   const till = userPayments().openPayment(opening, io, { ...nobody, askForAmount: async () => '250' });
   await till.load();
   const pays = (at = till) =>
-    at.enterPayment(at.bill.get().methods.find(way => way.aciklama === 'KREDİ KARTI')!);
+    at.enterPayment(at.entry.bill.get().methods.find(way => way.aciklama === 'KREDİ KARTI')!);
   return { io, till, pays };
 }
 

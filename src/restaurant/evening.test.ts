@@ -122,7 +122,7 @@ async function tillOf(on: Device, masano: string): Promise<BillPayment> {
 
 async function pay(on: Device, masano: string): Promise<BillPayment> {
   const till = await tillOf(on, masano);
-  await till.enterPayment(till.bill.get().methods.find(method => method.aciklama === 'KREDİ KARTI')!);
+  await till.enterPayment(till.entry.bill.get().methods.find(method => method.aciklama === 'KREDİ KARTI')!);
   return till;
 }
 
@@ -148,7 +148,7 @@ async function tillFor(on: Device, order: CounterSale): Promise<BillPayment> {
     sale: await order.prepareSale(),
   };
   const till = new BillPayment(opening, on.io, { ...nobody, askForAmount: async (_, all) => all });
-  await till.enterPayment(till.bill.get().methods.find(method => method.aciklama === 'KREDİ KARTI')!);
+  await till.enterPayment(till.entry.bill.get().methods.find(method => method.aciklama === 'KREDİ KARTI')!);
   return till;
 }
 
@@ -555,9 +555,9 @@ test('a tea that a colleague adds while the till is open: nothing is paid before
   await (await take(waiter, '15', ['Çay'])).order.send();
   expect(await till.save()).toBe(false);
   expect(till.problem.get()).toContain('85,00');
-  expect([till.bill.get().paid, till.bill.get().remaining]).toEqual(['55.00', '30.00']);
+  expect([till.entry.bill.get().paid, till.entry.bill.get().remaining]).toEqual(['55.00', '30.00']);
   expect(cashier.io.calls.map(call => call.method)).not.toContain('rst_selfservis_ekle');
-  await till.enterPayment(till.bill.get().methods.find(method => method.aciklama === 'KREDİ KARTI')!);
+  await till.enterPayment(till.entry.bill.get().methods.find(method => method.aciklama === 'KREDİ KARTI')!);
   expect(await till.save()).toBe(true);
 });
 
@@ -567,7 +567,7 @@ test('a till that stands open tells the guest what he owes by now, until a colle
   const till = await tillOf(cashier, '15');
   await (await take(waiter, '15', ['Çay'])).order.send();
   await till.refreshBill();
-  expect([till.bill.get().remaining, till.problem.get()]).toEqual(['85.00', '']);
+  expect([till.entry.bill.get().remaining, till.problem.get()]).toEqual(['85.00', '']);
   await until(async () => (await pay(waiter, '15')).save());
   await till.refreshBill();
   expect(till.problem.get()).toBe('Masada açık sipariş yok.');
@@ -581,7 +581,7 @@ test('all of a bill becomes a treat while the till is open: the money goes back,
   const [line] = (await fetchTableLines(waiter.io, table._key))!;
   await restaurantCalls(waiter.io).changeLinePrice(line!, { fiyattipi: '1', fiyat: '55', indyuzde: '100' });
   expect([await till.save(), till.problem.get()]).toEqual([false, expect.stringContaining(' 0,00 TL')]);
-  till.clearAmounts();
+  till.entry.clearAmounts();
   expect([await till.save(), (await tableOf(waiter, '15')).table.order]).toEqual([true, undefined]);
 });
 

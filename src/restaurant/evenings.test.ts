@@ -12,7 +12,8 @@ import type { Board } from './board/board';
 import type { Deliveries } from './delivery/deliveries';
 import type { CounterPlace, CounterSale } from './order/counterSale';
 import type { PendingOrder } from './order/pendingOrder';
-import type { BillPayment, PaymentParams } from './payment/billPayment';
+import type { BillPayment } from './payment/billPayment';
+import type { PaymentParams } from './payment/billToPay';
 import { runUnlessBusy } from './shared/runUnlessBusy';
 import type { Row, Table } from './shared/types';
 
@@ -439,11 +440,11 @@ class Person {
     void till.load();
     for (let tries = 0; tries < 3 && isHere() && !till.isPaid.get(); tries++) {
       if (till.isSaving.get()) await till.isSaving.until(isSaving => !isSaving);
-      if (Number(till.bill.get().remaining) < 0) till.clearAmounts();
-      if (Number(till.bill.get().remaining) > 0)
-        await till.enterPayment(till.bill.get().methods.find(method => method.turu !== 'B')!);
+      if (Number(till.entry.bill.get().remaining) < 0) till.entry.clearAmounts();
+      if (Number(till.entry.bill.get().remaining) > 0)
+        await till.enterPayment(till.entry.bill.get().methods.find(method => method.turu !== 'B')!);
       if (!isHere()) break;
-      this.evening.tell(`${this.phone.name} pays ${till.bill.get().paid} of ${screenParams.person}`);
+      this.evening.tell(`${this.phone.name} pays ${till.entry.bill.get().paid} of ${screenParams.person}`);
       await till.save();
     }
     return till.isPaid.get();

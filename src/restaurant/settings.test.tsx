@@ -22,7 +22,8 @@ import { findDishes } from './order/menuHeadings';
 import { type OrderLine, totalText } from './order/orderLine';
 import { PendingOrder } from './order/pendingOrder';
 import { createBill, createPaymentMethods, remainingIn, withPayment } from './payment/billAmounts';
-import { BillPayment, type PaymentParams } from './payment/billPayment';
+import { BillPayment } from './payment/billPayment';
+import type { PaymentParams } from './payment/billToPay';
 import { type BillLine, payWithTerminal } from './payment/terminalPayment';
 import { restaurantCalls } from './shared/restaurantCalls';
 import { fetchRestaurantData, preloadParts, refreshRestaurantData } from './shared/restaurantData';
@@ -85,7 +86,7 @@ async function paid(opening: Partial<PaymentParams>, does = (_: BillPayment) => 
   });
   await till.load();
   does(till);
-  await till.enterPayment(till.bill.get().methods.find(method => method.turu === 'P')!);
+  await till.enterPayment(till.entry.bill.get().methods.find(method => method.turu === 'P')!);
   await till.save();
   const { _key_scf_carikart: account } = app.calls.at(-1)!.args.kart.__tahsilatlar;
   return [app.messages[0], keyText(account)];
@@ -252,7 +253,7 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
   ['guests are counted before their order goes out', guests, 4],
   [
     'a member keeps his discount when the payment device is switched off',
-    () => paid({ lines: FEAST }, till => till.setUsesTerminal(false)),
+    () => paid({ lines: FEAST }, till => till.entry.setUsesTerminal(false)),
     ['Tahsil edildi: 522,00 TL', '4'],
   ],
   [

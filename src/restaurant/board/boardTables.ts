@@ -58,6 +58,12 @@ export const withOrder = (table: Table, order: OpenOrder): Table => ({
   order,
 });
 
+/** Returns the lines on a person's bill, all of them if `person` is 0. */
+export const linesOfPerson = <L extends { kisino: string }>(
+  lines: readonly L[],
+  person: number,
+): readonly L[] => (person ? lines.filter(line => Number(line.kisino) === person) : lines);
+
 /** Returns whether this person's bill was printed. False without an order. */
 export const isBillPrinted = (order: OpenOrder | undefined, person: number | string): boolean =>
   isYes(order?.[`hesapalindi${person}`]);

@@ -4,7 +4,7 @@ import { Observable } from '@/core/observable';
 import type { OpenOrder, TableOrderLine } from '@/core/records/restaurant';
 import { type CallOutcome, mayBeCarriedOut } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { withOrder } from '@/restaurant/board/boardTables';
+import { linesOfPerson, withOrder } from '@/restaurant/board/boardTables';
 import { KitchenNotes } from '@/restaurant/order/kitchenNotes';
 import { CHANGE_OPTIONS, NO_ANSWER_TEXT, restaurantCalls } from '@/restaurant/shared/restaurantCalls';
 import type { RestaurantData } from '@/restaurant/shared/restaurantData';
@@ -118,9 +118,8 @@ export class OpenTable {
 
   /** Shows the lines of a person's bill, of all if it is 0. */
   private selectPerson(person: number): void {
-    const all = this.allLines.get();
     this.person.set(person);
-    this.shownLines.set(person ? all.filter(line => Number(line.kisino) === person) : all);
+    this.shownLines.set(linesOfPerson(this.allLines.get(), person));
   }
 
   /** Shows a person's bill at once, then reads the table again. */

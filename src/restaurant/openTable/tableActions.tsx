@@ -9,7 +9,7 @@ import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { describeBill, isBillPrinted } from '@/restaurant/board/boardTables';
-import type { PaymentParams } from '@/restaurant/payment/billPayment';
+import { fetchTableBill, type PaymentParams } from '@/restaurant/payment/billToPay';
 import { userPayments } from '@/restaurant/payment/paymentStore';
 import { formatMoney, formatQuantity, quantityOfOne, totalAmount } from '@/restaurant/shared/amounts';
 import { askForReturnQuantity } from '@/restaurant/shared/askForReturnQuantity';
@@ -339,14 +339,12 @@ export async function openPaymentScreen(
   const { restaurantData, order, screenParams, app } = open;
   const person = open.person.get();
   const here = navigation.currentComponentId();
-  const outcome = await runUnlessBusy(open.isBusy, async () => {
+  const bill = await runUnlessBusy(open.isBusy, async () => {
     if (!(await ensurePart(restaurantData, 'payment'))) return undefined;
     await userPayments().waitForOtherPayments({ order, person, ...how });
-    return showWhileWaiting(restaurantCalls(app).fetchBill(order._key));
+    return showWhileWaiting(fetchTableBill(app, order._key, person));
   });
-  if (outcome?.state !== 'done' || navigation.currentComponentId() !== here) return;
-  const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
-  const own = (lines: TableOrderLine[]) => lines.filter(line => !person || Number(line.kisino) === person);
+  if (!bill || !('due' in bill) || navigation.currentComponentId() !== here) return;
   const isPaid = await navigation.openScreen<boolean>('Rst1000Tahsilat', {
     restaurantData,
     hall: screenParams.hall,
@@ -355,8 +353,8 @@ export async function openPaymentScreen(
     table: screenParams.table,
     person,
     about: person ? [`${translate._('Hesap')} ${person}`] : undefined,
-    lines: own(__kalemler),
-    prepaid: own(__onodemekalemler),
+    lines: bill.lines,
+    prepaid: bill.prepaid,
     ...how,
   } satisfies PaymentParams & { title: string });
   // What was just paid doesn't stand there any more, however long it takes to read the table again.

@@ -25,8 +25,9 @@ import { MONEY_RULES } from '@/ui/fields/numberTyping';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { useLabelsFitBeside } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { isMethodOffered, methodColor, type PaymentMethod, remainingIn } from './billAmounts';
-import type { BillPayment, PaymentParams, PaymentQuestions } from './billPayment';
+import { isMethodOffered, methodColor, type PaymentMethod, paymentRefusal, remainingIn } from './billAmounts';
+import type { BillPayment, PaymentQuestions } from './billPayment';
+import { billKindOf, type PaymentParams } from './billToPay';
 import { userPayments } from './paymentStore';
 
 /**
@@ -65,29 +66,30 @@ export function PaymentScreen({ componentId, title = 'Tahsilat', ...screenParams
     made => void made.load(),
   );
   const [hasInfo, setInfo] = useState(false);
-  const bill = useObservable(collection.bill);
+  const { entry } = collection;
+  const bill = useObservable(entry.bill);
   const isSaving = useObservable(collection.isSaving);
   const problem = useObservable(collection.problem);
   const isWide = useWindowDimensions().width > 700;
-  const prints = useObservable(collection.usesTerminal);
-  const atOnce = useObservable(collection.paysAllAtOnce);
+  const prints = useObservable(entry.usesTerminal);
+  const atOnce = useObservable(entry.paysAllAtOnce);
   // The name stands on the button, so the waiter sees a wrong guest or account before the money is booked to it.
-  const card = useObservable(collection.guestCard);
+  const card = useObservable(entry.guestCard);
   const payers: Record<string, string | undefined> = {
     O: [card?.odano, card?.misafiradisoyadi].filter(Boolean).join(' · '),
-    A: useObservable(collection.account)?.unvan,
+    A: useObservable(entry.account)?.unvan,
   };
   const offered = bill.methods.filter(method => isMethodOffered(method, prints));
   const isOver = toBigOrZero(bill.remaining).lt(0);
   // What kept the bill open leaves the message bar when it is paid, or when something else is missing.
-  const refusal = collection.refusal(bill) ?? '';
+  const refusal = paymentRefusal(bill) ?? '';
   useEffect(() => () => infoPanel.removeMessage(refusal), [refusal]);
 
   const leave = useLeaveScreen(async () => {
     const text = collection.isSaving.get() ? undefined : await collection.leaveWarning();
     if ((!text || (await confirmDiscard(text))) && collection.closeScreen()) navigation.pop(componentId);
   });
-  useUnsavedCheck(() => collection.hasEnteredPayments);
+  useUnsavedCheck(() => entry.hasPayments);
   usePolling(() => collection.refreshBill(), FOLLOW_MS, !!screenParams.order);
   // The screen closes once the bill is paid, also if the payment was sent at an earlier visit.
   useEffect(() => {
@@ -138,7 +140,7 @@ export function PaymentScreen({ componentId, title = 'Tahsilat', ...screenParams
           word="Tutarları Sıfırla"
           color={colors.ACTIONNEGATIVE}
           disabled={isSaving}
-          onPress={collection.clearAmounts}
+          onPress={entry.clearAmounts}
         />
         <NuvButton
           text={translate._(isSaving ? 'Kaydediliyor ...' : 'Tahsilat Yap')}
@@ -168,15 +170,14 @@ function CashToHandOver({ name, sum, isMissing }: { name: string; sum: string; i
 }
 
 function BillAmounts({ collection }: { collection: BillPayment }) {
-  const bill = useObservable(collection.bill);
-  const { advanceTotal: advances, kind, screenParams } = collection;
-  const showsAdvance = kind === 'table' && !screenParams.advance;
+  const bill = useObservable(collection.entry.bill);
+  const showsAdvance = billKindOf(collection.screenParams) === 'table' && !bill.isAdvance;
+  const advances = toBigOrZero(bill.ordered).minus(toBigOrZero(bill.due));
   // A party can pay ahead for more than it has ordered by now.
   const isOver = bill.isAdvance && toBigOrZero(bill.remaining).lt(0);
-  const total = showsAdvance ? toBigOrZero(bill.due).plus(toBigOrZero(advances)) : bill.due;
   const rows: [string, unknown][] = [
-    ['Tutar', total],
-    ...(showsAdvance && toBigOrZero(advances).gt(0) ? ([['Ön Ödeme', advances]] as [string, unknown][]) : []),
+    ['Tutar', showsAdvance ? bill.ordered : bill.due],
+    ...(showsAdvance && advances.gt(0) ? ([['Ön Ödeme', advances]] as [string, unknown][]) : []),
     ['Ödenen', bill.paid],
   ];
   return (
@@ -255,31 +256,28 @@ const BILLING = [
 ] as const;
 
 function PaymentOptions({ collection }: { collection: BillPayment }) {
-  const atOnce = useObservable(collection.paysAllAtOnce);
-  const box = useObservable(collection.cashBox);
-  const account = useObservable(collection.account);
-  const card = useObservable(collection.guestCard);
-  const billing = useObservable(collection.invoicing);
-  const hasTerminal = useObservable(collection.hasTerminal);
-  const prints = useObservable(collection.usesTerminal);
-  const { restaurantData, advance } = collection.screenParams;
+  const { entry, screenParams } = collection;
+  const atOnce = useObservable(entry.paysAllAtOnce);
+  const box = useObservable(entry.cashBox);
+  const account = useObservable(entry.account);
+  const card = useObservable(entry.guestCard);
+  const billing = useObservable(entry.invoicing);
+  const hasTerminal = useObservable(entry.hasTerminal);
+  const prints = useObservable(entry.usesTerminal);
+  const { restaurantData, advance } = screenParams;
   const hasAccounts = !advance && isYes(restaurantData.settings.tahsilattaacikhesap);
   return (
     <View style={styles.info}>
-      <NuvSwitch label="Direkt Tahsilat" value={atOnce} onChange={on => collection.setPaysAllAtOnce(on)} />
+      <NuvSwitch label="Direkt Tahsilat" value={atOnce} onChange={on => entry.setPaysAllAtOnce(on)} />
       {hasTerminal ? (
-        <NuvSwitch
-          label="Pavo'ya Fiş Gönder"
-          value={prints}
-          onChange={on => collection.setUsesTerminal(on)}
-        />
+        <NuvSwitch label="Pavo'ya Fiş Gönder" value={prints} onChange={on => entry.setUsesTerminal(on)} />
       ) : null}
       <NuvCombo
         label="Kasa"
         testID="restoran-tahsilat-kasa"
         options={restaurantData.cashBoxes}
         value={keyText(box)}
-        onChange={key => collection.cashBox.set(key)}
+        onChange={key => entry.cashBox.set(key)}
       />
       {hasAccounts ? (
         <NuvLookup
@@ -287,7 +285,7 @@ function PaymentOptions({ collection }: { collection: BillPayment }) {
           targetscreenid="scf1100"
           targetresultkey="unvan"
           value={account}
-          onChange={(_, row) => collection.setAccount(row)}
+          onChange={(_, row) => entry.setAccount(row)}
           onUnresolved={collection.onUnresolved('account')}
         />
       ) : null}
@@ -298,17 +296,17 @@ function PaymentOptions({ collection }: { collection: BillPayment }) {
           targetresultkey="kartno"
           infofields={['misafiradisoyadi']}
           value={card}
-          onChange={(_, row) => collection.guestCard.set(row)}
+          onChange={(_, row) => entry.guestCard.set(row)}
           onUnresolved={collection.onUnresolved('card')}
         />
       ) : null}
-      {!advance && collection.kind !== 'delivery' ? (
+      {!advance && billKindOf(screenParams) !== 'delivery' ? (
         <NuvCombo
           label="Faturala"
           testID="restoran-tahsilat-faturala"
           options={prints && billing !== '-' ? BILLING.slice(1) : BILLING}
           value={billing}
-          onChange={key => collection.invoicing.set(key)}
+          onChange={key => entry.invoicing.set(key)}
         />
       ) : null}
     </View>

@@ -2,8 +2,9 @@ import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { type Key, keyText } from '@/core/keys';
 import { Big, sumField, toBigOrZero } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { isPaidLater } from '@/framework/payment/paymentPlans';
-import { discountAmount, mainCurrencyKey } from '@/restaurant/shared/amounts';
+import { discountAmount, formatWithCurrency, mainCurrencyKey } from '@/restaurant/shared/amounts';
 import type { RestaurantData } from '@/restaurant/shared/restaurantData';
 
 /** P: cash, X: a payment plan, A: on account, İ: a discount, O: on the hotel room, B: a tip. */
@@ -217,6 +218,23 @@ export function withTerminalPayment(bill: Bill, taken: unknown): Bill {
     return { ...method, tutar: own.gt(0) ? own.div(toBigOrZero(method.kur)).toFixed() : '0' };
   });
   return withTotals(bill, methods);
+}
+
+const OVERPAID = 'Ön ödeme %s fazla: masada iptal edip hesabı tahsil edin.';
+
+/**
+ * Returns why this bill can't be stored as it is, as a text to show: an amount is left, or too much was paid in
+ * advance; for money in advance, that none was entered. Undefined if it can.
+ */
+export function paymentRefusal({ paid, remaining, due, ordered, isAdvance }: Bill): string | undefined {
+  if (isAdvance) return toBigOrZero(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
+  const rest = toBigOrZero(remaining);
+  if (rest.eq(0)) return undefined;
+  if (rest.gt(0)) return `${formatWithCurrency(rest)} ${translate._('kaldı: ödeme türü seçin')}`;
+  // A guest has paid more in advance than he has eaten for.
+  return rest.abs().lte(toBigOrZero(ordered).minus(toBigOrZero(due)))
+    ? translate._(OVERPAID, { r: [formatWithCurrency(rest.abs())] })
+    : 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.';
 }
 
 /** Returns what is left to pay, in the method's currency: "12.50". "0.00" if that has no exchange rate. */

@@ -6,7 +6,8 @@ import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant
 import type { Row } from '@/restaurant/shared/types';
 import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { advanceClockByMinute } from '../../../demo-server/testing.ts';
-import { BillPayment, type PaymentParams } from './billPayment';
+import { BillPayment } from './billPayment';
+import type { PaymentParams } from './billToPay';
 
 const done = (more: Row = {}): CallOutcome => ({ state: 'done', reply: { code: 200, ...more } });
 const unknown: CallOutcome = { state: 'unknown' };
@@ -84,7 +85,7 @@ function till({
     askWhichRecord: async ([one]) => one,
   });
   const press = (name: string) =>
-    collection.enterPayment(collection.bill.get().methods.find(method => method.aciklama === name)!);
+    collection.enterPayment(collection.entry.bill.get().methods.find(method => method.aciklama === name)!);
   return { collection, press, sent, app: world, comes: () => letAnswer(slow) };
 }
 
@@ -107,7 +108,7 @@ test('whoever leaves is told of money that was entered, and what is known of it'
   expect(await collection.leaveWarning()).toContain('Girilen ödemeler kaydedilmedi');
   await collection.save();
   expect(await collection.leaveWarning()).toContain('bilinmiyor');
-  collection.clearAmounts();
+  collection.entry.clearAmounts();
   expect(await collection.leaveWarning()).toBeUndefined();
 });
 
@@ -126,7 +127,7 @@ test.each<[string, CallOutcome, (Row[] | undefined)[]]>([
     expect(app.questionTitles).toEqual(['Tahsilat kaydedilmedi']);
     const now = { ...collection.screenParams, lines: [salad, tableLine('Çay', 30)] };
     expect(collection.reopenScreen(now)).toBe(true);
-    expect(collection.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', remaining: '30.00' });
+    expect(collection.entry.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', remaining: '30.00' });
     // Who leaves it now has been asked, and has given it up.
     collection.closeScreen();
     expect(collection.reopenScreen(now)).toBe(false);
@@ -185,7 +186,7 @@ test('with direct payment one tap settles and saves, and a discount alone never 
   const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_poskarti: 0 };
   const { collection, press, sent } = till({ screenParams: { atOnce: true, order } });
   await collection.load();
-  expect(collection.bill.get().remaining).toBe('130.50');
+  expect(collection.entry.bill.get().remaining).toBe('130.50');
   expect(sent).toHaveLength(0);
   expect(await press('KREDİ KARTI')).toBe(true);
   expect(sent[0]!.__tahsilatlar._odemeler.map((one: Row) => [one.turu, one.tutar])).toEqual([
@@ -198,11 +199,11 @@ test('a discount begins with nothing, and with the few kuruş that are left of a
   const typed: string[] = [];
   const { collection, press } = till({ typed });
   await press('İNDİRİM');
-  expect(collection.bill.get().remaining).toBe('145.00');
+  expect(collection.entry.bill.get().remaining).toBe('145.00');
   typed.push('144.50');
   await press('NAKİT - TL');
   await press('İNDİRİM');
-  expect(collection.bill.get().remaining).toBe('0.00');
+  expect(collection.entry.bill.get().remaining).toBe('0.00');
 });
 
 test('with direct payment a discount is asked for: one tap gives nothing away, and the next one takes the rest', async () => {
@@ -253,10 +254,10 @@ test('one tap pays all, but nothing once the till was left before it could', asy
 test('dinner on the room names the guest’s card; without an account nothing goes on account', async () => {
   const { collection, press, sent } = till({ cards: [{ _key: 8 }, { _key: 9 }] });
   await press('AÇIK HESAP');
-  expect(collection.bill.get().paid).toBe('0.00');
+  expect(collection.entry.bill.get().paid).toBe('0.00');
   await press('ODA KREDİ');
   // It was the guest of another room.
-  collection.clearAmounts();
+  collection.entry.clearAmounts();
   await press('ODA KREDİ');
   await collection.save();
   expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_ote_poskarti: 9n, _odemeler: [{ turu: 'O' }] });
@@ -272,7 +273,7 @@ test.each([
   });
   await press('ODA KREDİ');
   await press('ODA KREDİ');
-  expect([collection.bill.get().paid, collection.guestCard.get()]).toEqual([paid, { _key: 9 }]);
+  expect([collection.entry.bill.get().paid, collection.entry.guestCard.get()]).toEqual([paid, { _key: 9 }]);
   expect(app.messages).toEqual(said.map(text => expect.stringContaining(text)));
 });
 
@@ -280,7 +281,7 @@ test('each amount on account asks for its customer: two pupils’ meals aren’t
   const { collection, press, app } = till({ customers: [{ _key: 4 }, { _key: 5 }], typed: ['45'] });
   await press('AÇIK HESAP');
   await press('AÇIK HESAP');
-  expect([collection.bill.get().paid, collection.account.get()]).toEqual(['45.00', { _key: 4 }]);
+  expect([collection.entry.bill.get().paid, collection.entry.account.get()]).toEqual(['45.00', { _key: 4 }]);
   expect(app.messages).toEqual([expect.stringContaining('Hesabı Böl')]);
 });
 
@@ -288,7 +289,7 @@ test('a customer whose own discount gives way to a campaign: the till says so', 
   const latte = tableLine('Latte', 112.5, { _key_rst_kampanya: { _key: 8 } });
   const { collection, app } = till({ screenParams: { order: ofAccount, lines: [salad, latte] } });
   await collection.load();
-  expect([collection.bill.get().remaining, app.messages]).toEqual([
+  expect([collection.entry.bill.get().remaining, app.messages]).toEqual([
     '257.50',
     [expect.stringContaining('kampanya')],
   ]);
@@ -310,7 +311,7 @@ test.each([
 
 test('no money goes to the account that was there before a code that nobody has', async () => {
   const { collection, press, sent } = till();
-  collection.setAccount({ _key: 4 });
+  collection.entry.setAccount({ _key: 4 });
   await press('KREDİ KARTI');
   const typed = collection.onUnresolved('account');
   typed('120.99');
@@ -326,7 +327,7 @@ test('while nobody has said whom the table is charged to no money is taken: his 
   const { collection, press, sent, app } = till({ screenParams: { order }, accounts });
   void collection.load();
   await press('NAKİT - TL');
-  expect([collection.hasEnteredPayments, app.messages.at(-1)]).toEqual([
+  expect([collection.entry.hasPayments, app.messages.at(-1)]).toEqual([
     false,
     expect.stringContaining('okunamadı'),
   ]);

@@ -3,7 +3,8 @@ import { appServices } from '@/framework/appServices';
 import { askWhichRecord } from '@/restaurant/order/waiterQuestions';
 import { mainCurrencyKey } from '@/restaurant/shared/amounts';
 import { createBill, withPayment } from './billAmounts';
-import { BillPayment, type PaymentParams } from './billPayment';
+import { BillPayment } from './billPayment';
+import type { PaymentParams } from './billToPay';
 
 const nobody = async () => undefined;
 
@@ -28,9 +29,9 @@ export async function payAllInCash(screenParams: PaymentParams): Promise<void> {
     turu: 'P' as const,
     tutar: '0',
   };
-  till.account.set({ _key: screenParams.info?._key_scf_carikart });
-  till.guestCard.set({ _key: screenParams.info?._key_ote_poskarti });
-  const bill = createBill(till.bill.get().due, [cash]);
-  till.bill.set(withPayment(bill, cash.id, bill.due));
+  till.entry.account.set({ _key: screenParams.info?._key_scf_carikart });
+  till.entry.guestCard.set({ _key: screenParams.info?._key_ote_poskarti });
+  const bill = createBill(till.entry.bill.get().due, [cash]);
+  till.entry.bill.set(withPayment(bill, cash.id, bill.due));
   await till.save();
 }

@@ -2,7 +2,9 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/appServices';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
-import { BillPayment, type PaymentParams, type PaymentQuestions, type SentPayment } from './billPayment';
+import { BillPayment, type PaymentQuestions } from './billPayment';
+import type { PaymentParams } from './billToPay';
+import type { SentPayment } from './paymentRequest';
 
 /** State of a payment that may not be stored: being sent, or sent without an answer. */
 export type PaymentState = 'sending' | 'unknown';
@@ -63,7 +65,7 @@ class PaymentStore {
     const till = new BillPayment(screenParams, app, asked, memory);
     this.paymentsByBill.set(name, till);
     const tell = () => this.notePaymentState(placeIdOf(till));
-    till.pendingPayment.watch(tell);
+    till.request.pending.watch(tell);
     till.isSaving.watch(tell);
     return till;
   }
@@ -82,7 +84,7 @@ class PaymentStore {
   private notePaymentState(id: string): void {
     const { [id]: before, ...others } = this.pendingPlaces.get();
     const own = [...this.paymentsByBill.values()].filter(till => placeIdOf(till) === id);
-    const isOut = own.some(till => till.pendingPayment.get());
+    const isOut = own.some(till => till.request.pending.get());
     const now = own.some(till => till.isSaving.get()) ? 'sending' : isOut ? 'unknown' : undefined;
     if (now !== before) this.pendingPlaces.set(now ? { ...others, [id]: now } : others);
   }

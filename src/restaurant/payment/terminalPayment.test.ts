@@ -6,7 +6,8 @@ import { pendingSales } from '@/framework/payment/pendingSales';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';
 import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
-import { BillPayment, type PaymentParams } from './billPayment';
+import { BillPayment } from './billPayment';
+import type { PaymentParams } from './billToPay';
 
 jest.mock('@/platform/paymentTerminal', () => ({
   paymentTerminal: { requestPayment: jest.fn(), readAnswer: jest.fn(), deleteAnswer: async () => {} },
@@ -63,8 +64,8 @@ test('the payment device takes the money once, however often the bill is saved',
     asked,
   );
   await collection.load();
-  expect(collection.invoicing.get()).toBe('-');
-  await collection.enterPayment(collection.bill.get().methods.find(method => method.turu === 'X')!);
+  expect(collection.entry.invoicing.get()).toBe('-');
+  await collection.enterPayment(collection.entry.bill.get().methods.find(method => method.turu === 'X')!);
   sell.mockResolvedValue(taken(420));
   expect(await collection.save()).toBe(false);
   expect(await collection.leaveWarning()).toContain('Bu faturanın ödemesi cihazda alındı: 420,00');
@@ -123,7 +124,7 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<PaymentPar
   };
   const collection = new BillPayment(opening, { ...world, callServer }, asked);
   const press = (kind: string) =>
-    collection.enterPayment(collection.bill.get().methods.find(method => method.turu === kind)!);
+    collection.enterPayment(collection.entry.bill.get().methods.find(method => method.turu === kind)!);
   return { collection, press, stored, lines, asked: world.questionTitles, questions: world.questionTexts };
 }
 
@@ -182,7 +183,7 @@ describe('a device', () => {
       const rest = table({ lines: [tableLine('Çay', 25)] });
       sell.mockResolvedValue(taken(25));
       await rest.collection.load();
-      rest.collection.setUsesTerminal(kind === 'X');
+      rest.collection.entry.setUsesTerminal(kind === 'X');
       await rest.press(kind);
       expect([await rest.collection.save(), rest.asked]).toEqual([true, []]);
     }
@@ -201,7 +202,7 @@ describe('a device', () => {
   test('doesn’t charge a card that was charged elsewhere, when the waiter comes back to the bill', async () => {
     const { collection, press } = table();
     await collection.load();
-    collection.setUsesTerminal(false);
+    collection.entry.setUsesTerminal(false);
     await press('X');
     // He has left the till, and the payment was refused.
     await collection.load();
@@ -223,7 +224,7 @@ describe('a device', () => {
       heard.mockResolvedValue(taken(275));
       const { collection, press, stored, ...world } = table({ answers: { 'Ödeme Cihazı': answer } });
       await collection.load();
-      collection.setUsesTerminal(false);
+      collection.entry.setUsesTerminal(false);
       await press('P');
       expect([await collection.save(), world.asked, stored.length]).toEqual([
         isPaid,
