@@ -359,7 +359,7 @@ class Person {
       if (!line) continue;
       const tag = `${this.phone.name}${this.evening.dishes.length}`;
       order.changeLine(line.kalemid, { digersiparisnotlari: tag });
-      const bill = String((order as any).initialTableOrder);
+      const bill = String((order as any).table.initialOrder);
       const own = { phone: this.phone, masano: table?.masano, bill };
       const before = this.evening.dishes.find(one =>
         Object.entries(own).every(([name, value]) => one[name as keyof Dish] === value),

@@ -13,8 +13,8 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { widestWordWidth } from '@/ui/page/textWidth';
 import { headingsToShow, isDishShown, type MenuPosition, menuGroups, positionAfterTap } from './menuHeadings';
-import { dishPrice } from './orderLine';
-import { currencyName, type PendingOrder } from './pendingOrder';
+import { currencyName, dishPrice } from './orderLine';
+import type { PendingOrder } from './pendingOrder';
 
 interface Props {
   order: PendingOrder;
@@ -47,7 +47,7 @@ export function DishMenu({ order, found, onPlace, onDish }: Props) {
   }
   const priceText = (dish: Dish) => {
     const { birimfiyati, _key_sis_doviz } = dishPrice(dish, price, hall._key_sis_sube);
-    const name = currencyName(restaurantData, hasKey(currency) ? currency : _key_sis_doviz);
+    const name = currencyName(restaurantData.currencies, hasKey(currency) ? currency : _key_sis_doviz);
     const taxed = priceWithTax(birimfiyati, { kdv: dish.kdvsatis, kdvdurumu: taxStateOfPrice(dish, price) });
     return taxed.gt(0) ? `${formatNumber(taxed, 2)} ${name}` : '';
   };

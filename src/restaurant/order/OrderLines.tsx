@@ -9,8 +9,8 @@ import { LineButton } from '@/restaurant/shared/LineButton';
 import { portionName } from '@/restaurant/shared/restaurantParameters';
 import { Icon } from '@/ui/buttons/Icon';
 import type { IconName } from '@/utils/images/icons';
-import type { OrderLine } from './orderLine';
-import { currencyName, type OrderState, type PendingOrder } from './pendingOrder';
+import { currencyName, type OrderLine } from './orderLine';
+import type { OrderState, PendingOrder } from './pendingOrder';
 
 interface Props {
   order: PendingOrder;
@@ -71,7 +71,7 @@ function OrderLineRow({ line, order, waits, onOpen }: Props & { line: OrderLine;
         >{`${formatCount(line.miktar)} X ${line.stokaciklamasi}`}</Text>
         <Text numberOfLines={2} style={styles.detail}>
           {[
-            `${formatMoney(portionPrice(line))} ${currencyName(restaurantData, line._key_sis_doviz)}`,
+            `${formatMoney(portionPrice(line))} ${currencyName(restaurantData.currencies, line._key_sis_doviz)}`,
             ...details,
           ].join(' · ')}
         </Text>

@@ -31,8 +31,9 @@ import { OtherSales } from './OtherSales';
 import type { OrderPlace } from './orderEntry';
 import { type OrderLine, totalText } from './orderLine';
 import { isBeingEntered, userOrders } from './orderStore';
+import { printedBillsOf } from './orderTable';
 import { PrintedBillsNotice } from './PrintedBillsNotice';
-import { type PendingOrder, printedBillsOf } from './pendingOrder';
+import type { PendingOrder } from './pendingOrder';
 import { waiterQuestions } from './waiterQuestions';
 
 interface Props extends OrderPlace {

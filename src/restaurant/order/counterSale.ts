@@ -124,7 +124,7 @@ export class CounterSale extends PendingOrder {
     const startPaying = () => this.state.set('sending');
     const findStored = async (isStored?: boolean) => {
       const sent = now();
-      return sent && this.findSent(sent, isStored);
+      return sent && this.possibleDuplicates.find(sent, isStored);
     };
     return (
       lines && {

@@ -1,5 +1,5 @@
-import { isStoredByUser } from '@/core/data';
-import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
+import { data, isStoredByUser } from '@/core/data';
+import { findRowByKey, hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
 import { type Big, toBigOrZero } from '@/core/numbers';
 import type {
@@ -125,6 +125,10 @@ export function dishPrice(dish: Dish, price: string, branch: Key): DishPrice {
 /** Returns the exchange rate of a currency, "0" if it has none. */
 export const currencyRate = (currencies: readonly CurrencyWithRate[], key: Key): string =>
   currencies.find(one => sameKey(one._key, key))?.kur ?? '0';
+
+/** Returns the name of a currency, that of the main one if it is unknown. */
+export const currencyName = (currencies: readonly CurrencyWithRate[], key: Key): string =>
+  findRowByKey(currencies, key)?.adi ?? data.anadovizadi;
 
 interface NewLine extends DishPrice {
   count: string;

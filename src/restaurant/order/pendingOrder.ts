@@ -1,10 +1,7 @@
-import { data } from '@/core/data';
-import { isYes } from '@/core/flags';
 import { showWhileSending } from '@/core/infoPanel';
-import { findRowByKey, hasKey, type Key, sameKey } from '@/core/keys';
+import { hasKey, type Key, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
-import type { OpenOrder } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { checkConnection } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -15,10 +12,6 @@ import {
   type StoredResult,
   sendOnce,
 } from '@/framework/sending/sendOnce';
-import { systemMayResend } from '@/platform/network';
-import { withOrder, withoutOrder } from '@/restaurant/board/boardTables';
-import { restaurantCalls } from '@/restaurant/shared/restaurantCalls';
-import type { RestaurantData } from '@/restaurant/shared/restaurantData';
 import type { CoverCharge, Row, Table, TableInfo } from '@/restaurant/shared/types';
 import { pickOwnSales } from './findSentSale';
 import {
@@ -31,6 +24,8 @@ import {
 } from './orderEntry';
 import { linesToSend, type OrderLine, withAmounts } from './orderLine';
 import { OrderRequests, type SentOrder } from './orderRequests';
+import { OrderTable, UNSENT } from './orderTable';
+import { PossibleDuplicates } from './possibleDuplicates';
 
 /**
  * "typing": it can be changed. "unknown": it was sent, and nobody knows whether the kitchen has it; the lines that were
@@ -39,8 +34,6 @@ import { OrderRequests, type SentOrder } from './orderRequests';
 export type OrderState = 'typing' | 'sending' | 'unknown';
 
 const UNKNOWN = 'Sipariş ulaştı mı bilinmiyor, kendiliğinden bakılıyor.';
-const UNSENT = 'Bağlantı yok, sipariş gönderilmedi.';
-const UNREAD = 'Masa okunamadı, sipariş gönderilmedi. Tekrar deneyin.';
 
 /** What the device stores of an order. Its field names stay: older releases have written them. */
 export interface OrderDraft {
@@ -65,15 +58,6 @@ export interface OrderDependencies extends DishQuestions {
   askWhichRecord(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
 
-/**
- * Returns the persons whose bill was printed although these lines are for them: ["1", "3"]. Those bills have to be
- * cancelled before the lines can be sent.
- */
-export const printedBillsOf = (order: OpenOrder | undefined, lines: readonly OrderLine[]): string[] =>
-  [...new Set(linesToSend(lines).map(line => line.kisino))]
-    .filter(person => isYes(order?.[`hesapalindi${person}`]))
-    .sort();
-
 /** Returns why nothing can be ordered for a person whose bill was printed. */
 const billPrintedText = (person: string): string =>
   `Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${person})`;
@@ -91,15 +75,17 @@ export class PendingOrder extends OrderEntry {
    * arrive.
    */
   protected sentOrder?: SentOrder;
-  /** Orders that the network may have sent twice, and that are still to be checked. */
-  private possibleDuplicates: readonly SentOrder[] = [];
+  protected readonly possibleDuplicates = new PossibleDuplicates(
+    (sent, isStored) => this.findUnambiguous(sent, isStored),
+    () => void this.saveDraft(),
+    () => this.warnOfDuplicates(),
+  );
   /** Whether it was sent at an earlier visit and isn't in the kitchen. Other guests may sit at the table by now. */
   private isFromEarlierVisit = false;
-  /** Key of the open order that the table had when the first dish was entered, "" for none. */
-  private initialTableOrder: Key = '';
   /** How many lines of it the kitchen has. */
   private storedLineCount = 0;
   private readonly requests: OrderRequests;
+  private readonly table: OrderTable;
   /** Resolves when the draft of an earlier visit was restored. */
   readonly restored: Promise<void>;
   /** Resolves when the lines of the table were read, which begins with the first dish. False if that failed. */
@@ -117,8 +103,10 @@ export class PendingOrder extends OrderEntry {
   ) {
     super(place, app, questions);
     this.requests = new OrderRequests(() => this.place, app);
+    // What stands there must be read again before sending.
+    this.table = new OrderTable(this.currentPlace, app, () => this.requests.forgetKnownLines());
     this.restored = questions.loadDraft().then(typed => {
-      this.possibleDuplicates = typed?.doubts ?? [];
+      this.possibleDuplicates.orders = typed?.doubts ?? [];
       if (typed?.lines.length) this.restore(typed);
     });
     const keep = () => void this.saveDraft();
@@ -163,52 +151,11 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Fetches the table's open order and takes it over, since colleagues may have moved the table or had it paid. Returns
-   * "", or if the server doesn't answer or refuses, a text for the waiter, which isn't shown yet. Fetches nothing for
-   * sales without a table.
-   */
-  private async refreshTable(): Promise<string> {
-    const { place } = this;
-    const { hall, table, kind } = place;
-    if (kind !== 'table') return '';
-    const answer = await restaurantCalls(this.app).fetchHallOrders(hall._key, true);
-    if (answer.state !== 'done') return answer.state === 'unknown' && answer.unsent ? UNSENT : UNREAD;
-    const now = answer.reply.result;
-    // Something was done here while the table was being read: that is newer than the answer.
-    if (!now || this.place !== place) return '';
-    const order = now.__siparisler?.find(one => sameKey(one._key_rst_masa, table!._key));
-    if (!sameKey(order?._key, table!.order?._key)) {
-      // A colleague has opened the new table first: it has the same guests, so this order belongs there too.
-      if (order && !table!.order && !this.hasTableOtherOrder) this.initialTableOrder = order._key;
-      // The table has another order now: what stands there must be read again before sending.
-      this.requests.forgetKnownLines();
-    }
-    this.place = { ...place, table: order ? withOrder(table!, order) : withoutOrder(table!) };
-    return '';
-  }
-
-  /**
    * Fetches the table's open order, to be called now and then while the waiter types: colleagues may move the table or
    * have it paid. Shows no failures.
    */
   async followTable(): Promise<void> {
-    if (this.state.get() === 'typing') await this.refreshTable();
-  }
-
-  /** Whether the table has another open order than when the first dish was entered: the guests may have changed. */
-  private get hasTableOtherOrder(): boolean {
-    const { table, kind } = this.place;
-    return kind === 'table' && !sameKey(this.initialTableOrder, table?.order?._key);
-  }
-
-  /** Changes fields of the table's open order in memory, after the server has changed them. Sends nothing. */
-  private noteTableOrder(change: Partial<OpenOrder>): void {
-    const { table } = this.place;
-    if (table)
-      this.place = {
-        ...this.place,
-        table: { ...table, order: { ...table.order, ...change } as OpenOrder },
-      };
+    if (this.state.get() === 'typing') await this.table.refresh();
   }
 
   /** What the waiter calls the place: "Masa 5", "Self Servis". */
@@ -232,14 +179,12 @@ export class PendingOrder extends OrderEntry {
   isLocked = (line: Pick<OrderLine, 'kalemid'>): boolean =>
     this.state.get() !== 'typing' && !!this.sentOrder?.lines.some(one => one.kalemid === line.kalemid);
 
-  protected onFirstDish(): void {
-    this.initialTableOrder = this.place.table?.order?._key ?? '';
-    if (this.place.kind === 'table') this.isTableRead = this.requests.ensureKnownLines();
-  }
+  /** Returns whether this is the request that was sent last and not answered. */
+  private isAwaited = ({ at }: SentOrder): boolean => at === this.sentOrder?.at;
 
-  /** Persons whose bill was printed although lines of this order are for them. */
-  private get printedBills(): string[] {
-    return printedBillsOf(this.place.table?.order, this.lines.get());
+  protected onFirstDish(): void {
+    this.table.initialOrder = this.place.table?.order?._key ?? '';
+    if (this.place.kind === 'table') this.isTableRead = this.requests.ensureKnownLines();
   }
 
   /** Whether the user may cancel printed bills. */
@@ -255,7 +200,7 @@ export class PendingOrder extends OrderEntry {
   private refusal(lines: readonly OrderLine[]): string | undefined {
     if (!lines.length) return 'rst00023';
     if (this.place.kind === 'unpayable' && !hasKey(this.choices.get().unpayable)) return 'Ödenmez Seçilmeli!';
-    const [billed] = this.printedBills;
+    const [billed] = this.table.printedBills(lines);
     if (billed && !this.mayCancelBills) return billPrintedText(billed);
     // A dish for a person whose bill was printed is entered without a rate, too: the guest would get it for 0.
     return lines.every(line => toBigOrZero(line.dovizkuru).gt(0)) ? undefined : NO_EXCHANGE_RATE;
@@ -280,9 +225,9 @@ export class PendingOrder extends OrderEntry {
    * cases; false if he leaves.
    */
   private async confirmOldOrder(): Promise<boolean> {
-    if (!this.isFromEarlierVisit && !this.hasTableOtherOrder) return true;
+    if (!this.isFromEarlierVisit && !this.table.hasOtherOrder) return true;
     const why =
-      this.isFromEarlierVisit || !hasKey(this.initialTableOrder)
+      this.isFromEarlierVisit || !hasKey(this.table.initialOrder)
         ? 'Bu sipariş mutfağa ulaşmamış. Masa bu arada değişmiş olabilir. Şimdi gönderilsin mi?'
         : 'Masa bu arada değişmiş: ödenmiş ya da taşınmış olabilir. Sipariş yine de bu masaya gönderilsin mi?';
     const text = `${this.placeName}: ${translate._(why)}`;
@@ -292,38 +237,25 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Cancels, without asking, the printed bills of the persons who have ordered again; their dishes stay. True if there
-   * are none. False if one couldn't be cancelled, which the waiter was told; those before it stay cancelled.
-   */
-  private async cancelPrintedBills(): Promise<boolean> {
-    const order = this.place.table?.order;
-    for (const person of this.printedBills) {
-      const outcome = await restaurantCalls(this.app).cancelPrintedBill(order!._key, Number(person));
-      if (outcome.state !== 'done') return false;
-      this.noteTableOrder({ [`hesapalindi${person}`]: 'H' });
-    }
-    return true;
-  }
-
-  /**
    * Checks everything that could prevent sending, and returns what the device stores of the request; doesn't send the
    * order. Reads the table, asks if other guests may sit there by now, and cancels printed bills of those who order
    * again. Undefined after telling the waiter why the order can't be sent, or after his no.
    */
   private async prepareRequest(): Promise<Omit<SentOrder, 'at'> | undefined> {
     if (!(await this.ensureSendable())) return undefined;
-    const seen = this.printedBills;
+    const { table, possibleDuplicates } = this;
+    const seen = table.printedBills(this.lines.get());
     // The table is read first, which doesn't look by itself whether there is a connection again.
     await this.showWhileSending(checkConnection());
     // The guests may have paid a moment ago, and others may sit there now.
-    const unread = await this.showWhileSending(this.refreshTable());
+    const unread = await this.showWhileSending(table.refresh());
     if (unread) return this.reportProblem(unread);
-    const [news] = this.printedBills.filter(person => !seen.includes(person));
+    const [news] = table.printedBills(this.lines.get()).filter(person => !seen.includes(person));
     if (news) return this.reportProblem(billPrintedText(news));
     if (!(await this.confirmOldOrder())) return undefined;
-    await this.checkForDuplicates();
+    await possibleDuplicates.check(this.isAwaited);
     if (!(await this.showWhileSending(this.requests.ensureKnownLines()))) return this.reportProblem(UNSENT);
-    if (!(await this.cancelPrintedBills()))
+    if (!(await table.cancelPrintedBills(this.lines.get())))
       return this.reportProblem('Hesap geri alınamadı, sipariş gönderilmedi.');
     const lines = await this.ensureSendable();
     return lines && this.requests.describeRequest(lines);
@@ -351,7 +283,7 @@ export class PendingOrder extends OrderEntry {
       // The kitchen never refuses an order for being there already. So a refused one isn't there, even if a similar
       // one is.
       find: async (sent, isStored) =>
-        isRefused && !earlierTry ? { matches: [] } : this.findSent(sent, isStored),
+        isRefused && !earlierTry ? { matches: [] } : this.possibleDuplicates.find(sent, isStored),
       askWhichRecord: like => this.questions.askWhichRecord(like, `${this.placeName}: `),
       onDuplicates: this.warnOfDuplicates,
     });
@@ -385,7 +317,7 @@ export class PendingOrder extends OrderEntry {
   private async findUnambiguous(sent: SentOrder, isStored: boolean): Promise<SearchResult | undefined> {
     const awaited = () => this.requestsLike(sent).filter(other => other.state.get() !== 'typing');
     // What was sent from here since then, and nobody has answered, would be taken for a double.
-    const isFollowed = () => isStored && this.state.get() !== 'typing' && this.sentOrder?.at !== sent.at;
+    const isFollowed = () => isStored && this.state.get() !== 'typing' && !this.isAwaited(sent);
     const isVague = () =>
       isFollowed() || awaited().some(other => isStored || other.state.get() === 'sending');
     if (isVague()) return undefined;
@@ -397,34 +329,6 @@ export class PendingOrder extends OrderEntry {
     return isVague() ? undefined : traces;
   }
 
-  /**
-   * Looks for a request on the server. `matches` is empty if it isn't there; undefined if that can't be found out now.
-   * `isStored`: it is there, and the question is whether it is there twice; only the first such look gets an answer, so
-   * that the waiter is warned once.
-   */
-  protected async findSent(sent: SentOrder, isStored = false): Promise<SearchResult | undefined> {
-    const before = this.possibleDuplicates;
-    const others = () => this.possibleDuplicates.filter(({ at }) => at !== sent.at);
-    if (isStored && others().length === before.length) return { matches: [] };
-    if (isStored) this.possibleDuplicates = others();
-    const traces = await this.findUnambiguous(sent, isStored);
-    if (isStored && !traces) this.possibleDuplicates = [...this.possibleDuplicates, sent];
-    if (!isStored && traces?.matches.length) this.possibleDuplicates = others();
-    if (this.possibleDuplicates !== before) void this.saveDraft();
-    return traces;
-  }
-
-  /**
-   * Looks whether the server has one of the `possibleDuplicates` twice, and warns the waiter; deletes none there. Those
-   * that can't be checked now stay for the next call.
-   */
-  private async checkForDuplicates(): Promise<void> {
-    for (const doubt of this.possibleDuplicates) {
-      const traces = doubt.at !== this.sentOrder?.at && (await this.findSent(doubt, true));
-      if (traces && traces.matches.length > 1) this.warnOfDuplicates();
-    }
-  }
-
   /** Shows "Masa 5: Gönderiliyor ..." until the promise ends, and returns its result. */
   private showWhileSending = <T>(answer: Promise<T>): Promise<T> =>
     showWhileSending(answer, `${this.placeName}: ${translate._('Gönderiliyor ...')}`);
@@ -434,11 +338,7 @@ export class PendingOrder extends OrderEntry {
    * an argument: no request is pending any more.
    */
   protected async notePending(sent?: SentOrder): Promise<void> {
-    const ats = [sent?.at, this.sentOrder?.at];
-    const others = this.possibleDuplicates.filter(({ at }) => !ats.includes(at));
-    // The server can get it twice if the browser repeats the call, or if we send it again after a lost answer.
-    this.possibleDuplicates =
-      sent && (systemMayResend || this.sentOrder?.at === sent.at) ? [...others, sent] : others;
+    this.possibleDuplicates.noteSending(sent, this.sentOrder);
     this.sentOrder = sent;
     // Draws the lines again: those that were sent can't be changed now.
     this.lines.set([...this.lines.get()]);
@@ -479,7 +379,7 @@ export class PendingOrder extends OrderEntry {
         this.reportProblem(sendResult.reasons.join('\n'));
         // It may have been refused because the guest's bill was taken meanwhile. After reading the table, the next
         // try can take the bill back.
-        await this.refreshTable();
+        await this.table.refresh();
       }
       if (sendResult.state === 'unsent') this.reportProblem(UNSENT);
       if (sendResult.state === 'unknown') this.reportProblem(UNKNOWN);
@@ -511,10 +411,13 @@ export class PendingOrder extends OrderEntry {
    */
   private async checkSentOrderOnce(): Promise<void> {
     await this.restored;
-    await this.checkForDuplicates();
+    await this.possibleDuplicates.check(this.isAwaited);
     if (this.state.get() !== 'unknown') return;
     const { sentOrder } = this;
-    const by = { find: (one: SentOrder) => this.findSent(one), onDuplicates: this.warnOfDuplicates };
+    const by = {
+      find: (one: SentOrder) => this.possibleDuplicates.find(one),
+      onDuplicates: this.warnOfDuplicates,
+    };
     const sendResult = sentOrder && (await fetchRequestState(sentOrder, by));
     // `sale` has found out in the meantime, and may be selling the next lines.
     if (!sendResult || sendResult.state === 'unknown' || this.sentOrder !== sentOrder) return;
@@ -574,10 +477,7 @@ export class PendingOrder extends OrderEntry {
       (await this.showWhileSending(
         this.requests.saveInfoAndCover(order, this.storedLineCount, this.choices.get()),
       ));
-    if (hasKey(order)) {
-      this.initialTableOrder = order;
-      this.noteTableOrder({ _key: order });
-    }
+    this.table.noteStoredOrder(order);
     this.requests.forgetKnownLines();
     if (!isNew && hasKey(order) && !sameKey(order, before))
       this.showWarning(
@@ -610,16 +510,17 @@ export class PendingOrder extends OrderEntry {
   protected saveDraft(): Promise<void> {
     const lines = this.lines.get();
     const { info, cover } = this.place;
+    const doubts = this.possibleDuplicates.orders;
     return this.questions.saveDraft(
-      lines.length || this.possibleDuplicates.length
+      lines.length || doubts.length
         ? {
             lines,
             choices: this.choices.get(),
             info,
             cover,
-            order: this.initialTableOrder,
+            order: this.table.initialOrder,
             sent: this.sentOrder,
-            doubts: this.possibleDuplicates,
+            doubts,
             // If the app is closed before the answer comes, the next visit has to look for it.
             isUnknown: !!this.sentOrder && this.state.get() !== 'typing',
           }
@@ -635,7 +536,7 @@ export class PendingOrder extends OrderEntry {
     this.lastLineId = Math.max(...lines.map(line => line.kalemid));
     this.sentOrder = sent;
     this.isFromEarlierVisit = !!sent;
-    this.initialTableOrder = order;
+    this.table.initialOrder = order;
     this.place = { ...this.place, info: this.place.info ?? info, cover: this.place.cover ?? cover };
     this.state.set(isUnknown ? 'unknown' : 'typing');
     this.choices.set(choices);
@@ -643,7 +544,3 @@ export class PendingOrder extends OrderEntry {
     this.problem.set(isUnknown ? UNKNOWN : 'Gönderilmemiş sipariş geri getirildi.');
   }
 }
-
-/** Returns the name of a currency, that of the main one if it is unknown. */
-export const currencyName = (restaurantData: RestaurantData, key: Key): string =>
-  findRowByKey(restaurantData.currencies, key)?.adi ?? data.anadovizadi;
