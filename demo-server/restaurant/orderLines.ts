@@ -9,12 +9,13 @@ export const sumAmounts = (lines: Row[]) => lines.reduce((total, line) => total 
 /** Numbers of the guests at a table, 1 to 10. */
 export const PERSONS = Array.from({ length: 10 }, (_, i) => i + 1);
 
-/** Returns the lines that nobody has paid yet. */
-export const unpaidLines = (order: Row): Row[] =>
-  order.m_kalemler.filter((line: Row) => line.odemealindi === 'H');
+/** Returns the lines that nobody has paid yet: those of one guest, or (0) of the whole table. */
+export const unpaidLines = (order: Row, person = 0): Row[] =>
+  order.m_kalemler.filter(
+    (line: Row) => line.odemealindi === 'H' && (!person || Number(line.kisino) === person),
+  );
 /** Returns what is still to be paid, by one guest or (0) by the whole table. */
-export const owedAmount = (order: Row, person = 0) =>
-  sumAmounts(unpaidLines(order).filter(line => !person || Number(line.kisino) === person));
+export const owedAmount = (order: Row, person = 0) => sumAmounts(unpaidLines(order, person));
 
 /** Returns all open orders, those without a table included. */
 export const openOrders = (db: Db): Row[] => db.table('rst_siparis').filter(order => order.durum === 'A');

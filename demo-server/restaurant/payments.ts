@@ -82,7 +82,7 @@ function payOrder(order: Row, payment: Row, ctx: CallContext): void {
     );
     return;
   }
-  for (const one of unpaidLines(order)) if (!person || Number(one.kisino) === person) one.odemealindi = 'E';
+  for (const one of unpaidLines(order, person)) one.odemealindi = 'E';
   order.hesap = order.hesap.filter((n: number) => person && n !== person);
   closeIfPaid(order);
   if (order.siparisturu === 'P' && order.durum === 'K')

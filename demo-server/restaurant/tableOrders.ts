@@ -32,10 +32,9 @@ import { paymentMethods } from './payments.ts';
 
 /** Returns for each guest whether he has asked for his bill: "E", "H", or "" if he has nothing to pay. */
 function billColumns(order: Row): Row {
-  const lines = unpaidLines(order);
   return Object.fromEntries(
     PERSONS.map(person => {
-      const has = lines.some(line => Number(line.kisino) === person);
+      const has = unpaidLines(order, person).length;
       return [`hesapalindi${person}`, has ? (order.hesap.includes(person) ? 'E' : 'H') : ''];
     }),
   );
@@ -171,7 +170,7 @@ function changeTableInfo(params: Row, { db }: CallContext): Reply {
 function requestOrCancelBill(params: Row, { db }: CallContext): Reply {
   const order = requireOpenOrder(db.find(params._key));
   const person = Number(params.kisino);
-  const all = PERSONS.filter(n => unpaidLines(order).some(one => Number(one.kisino) === n));
+  const all = PERSONS.filter(n => unpaidLines(order, n).length);
   const who = person ? [person] : all;
   order.hesap = params.hesapal
     ? [...new Set([...order.hesap, ...who])]

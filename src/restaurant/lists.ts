@@ -3,7 +3,12 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const rights = (code: string) => ({ list: `rst.${code}.00`, view: `rst.${code}.01` });
+/** What these lists share: their rows can only be looked at. `code`: that of their rights. */
+const readOnlyList = (code: string) => ({
+  rights: { list: `rst.${code}.00`, view: `rst.${code}.01` },
+  tapAction: null,
+  rowMenu: [designAction],
+});
 /** Returns a design of two lines with two fields each. The first field is the record's name. */
 const designOfFour = (first: string, second: string, third: string, fourth: string) =>
   rowDesign(
@@ -11,12 +16,12 @@ const designOfFour = (first: string, second: string, third: string, fourth: stri
     [`${third} black 14 left 1`, `${fourth} black 14 right 1`],
   );
 
-/** All orders of the restaurant, for looking things up. */
+/** All orders of the restaurant. */
 export const RestaurantOrderList = defineList({
   code: 'Rst1010',
   title: 'Sipariş Listesi',
   method: 'rst_siparis_listele',
-  rights: rights('rst1010'),
+  ...readOnlyList('rst1010'),
   searchFields: ['fisno', 'turu', 'tarih'],
   row: {
     nameField: 'fisno',
@@ -34,48 +39,40 @@ export const RestaurantOrderList = defineList({
       ],
     ),
   },
-  tapAction: null,
-  rowMenu: [designAction],
 });
 
-/** The halls, for looking things up. */
+/** The halls. */
 export const HallList = defineList({
   code: 'Rst1100',
   title: 'Salon Listesi',
   method: 'rst_salon_listele',
-  rights: rights('rst1100'),
+  ...readOnlyList('rst1100'),
   searchFields: ['kodu', 'salonadi', 'kullaniciadi'],
   row: {
     nameField: 'salonadi',
     valueTexts: { durum: ACTIVE_TEXTS },
     design: designOfFour('kodu', 'durum', 'salonadi', 'masasayisi sayi'),
   },
-  tapAction: null,
-  rowMenu: [designAction],
 });
 
-/** Waiters and couriers, for looking things up. */
+/** Waiters and couriers. */
 export const WaiterList = defineList({
   code: 'Rst1200',
   title: 'Garson/Kurye Listesi',
   method: 'rst_garson_listele',
-  rights: rights('rst1200'),
+  ...readOnlyList('rst1200'),
   searchFields: ['adisoyadi', 'kodu', 'kullaniciadi'],
   row: { nameField: 'adisoyadi', design: designOfFour('kodu', 'adisoyadi', 'ceptelefonu', 'kullaniciadi') },
-  tapAction: null,
-  rowMenu: [designAction],
 });
 
-/** The menu's headings, for looking things up. */
+/** The menu's headings. */
 export const MenuHeadingList = defineList({
   code: 'Rst1300',
   title: 'Menü Başlığı Listesi',
   method: 'rst_menugrubu_listele',
-  rights: rights('rst1300'),
+  ...readOnlyList('rst1300'),
   searchFields: ['kodu', 'aciklama', 'anamenu'],
   row: { nameField: 'aciklama', design: designOfFour('kodu', 'ustgrup', 'aciklama', 'kullaniciadi') },
-  tapAction: null,
-  rowMenu: [designAction],
 });
 
 /**
@@ -85,15 +82,13 @@ export const UnpayableAccountList = defineList({
   code: 'Rst1700',
   title: 'Ödenmez Listesi',
   method: 'rst_odenmez_listele',
-  rights: rights('rst1700'),
+  ...readOnlyList('rst1700'),
   searchFields: ['kodu', 'adisoyadi', 'carikartkodu'],
   row: {
     nameField: 'adisoyadi',
     valueTexts: { durum: ACTIVE_TEXTS },
     design: designOfFour('kodu', 'adisoyadi', 'durum', 'kullaniciadi'),
   },
-  tapAction: null,
-  rowMenu: [designAction],
   functional: {
     // Whoever opens it with conditions of his own, even none, sees all.
     baseRequest: list => (list.screenParams.props.listFilter ? {} : { filters: [['durum', '=', 'A']] }),

@@ -4,8 +4,17 @@ import { createTestServices } from '@/framework/form/testing';
 import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { Row } from '@/restaurant/shared/types';
 import * as dialogs from '@/ui/dialogs/dialogs';
-import { OpenTable } from './openTable';
+import { OpenTable, type OpenTableParams } from './openTable';
 import { callNextCourse, movePickedToPerson, movePickedToTable, printBill } from './tableActions';
+
+/** What a screen is opened with for table 5, with this open order. */
+const tableToOpen = (order?: Parameters<typeof testTable>[0]): OpenTableParams => ({
+  restaurantData: testRestaurantData(),
+  hall: testHall,
+  table: testTable(order),
+  title: '',
+  halls: [],
+});
 
 test('a bill and a course are printed where this device prints', async () => {
   const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
@@ -15,8 +24,7 @@ test('a bill and a course are printed where this device prints', async () => {
       done(method === 'rst_menu_getir' ? { __siparisler: [order] } : [tableLine('Pide', 275)]),
   });
   const restaurantData = testRestaurantData({}, { printer: new Observable({ _key: 8, name: 'Bar' }) });
-  const opening = { restaurantData, hall: testHall, table: testTable(order), title: '', halls: [] };
-  const open = new OpenTable(opening, app, jest.fn());
+  const open = new OpenTable({ ...tableToOpen(order), restaurantData }, app, jest.fn());
   await open.reload();
   await printBill(open);
   await callNextCourse(open);
@@ -37,14 +45,7 @@ test('a bill that a colleague has taken meanwhile gets no more dishes', async ()
       reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: [{ ...order }] } : [pide] },
     }),
   });
-  const opening = {
-    restaurantData: testRestaurantData(),
-    hall: testHall,
-    table: testTable(order),
-    title: '',
-    halls: [],
-  };
-  const open = new OpenTable(opening, app, jest.fn());
+  const open = new OpenTable(tableToOpen(order), app, jest.fn());
   await open.reload();
   open.togglePicked(pide);
   order.hesapalindi2 = 'E';
@@ -65,14 +66,7 @@ test('what a colleague has taken back while it was picked doesn’t move to anot
       return { state: 'done', reply: { code: 200, result } };
     },
   });
-  const opening = {
-    restaurantData: testRestaurantData(),
-    hall: testHall,
-    table: testTable(),
-    title: '',
-    halls: [],
-  };
-  const open = new OpenTable(opening, app, jest.fn());
+  const open = new OpenTable(tableToOpen(), app, jest.fn());
   await open.reload();
   for (const line of there) open.togglePicked(line);
   there = [{ ...pide, miktar: '1', tutari: '250' }];
@@ -95,14 +89,7 @@ test('dishes stay when their move is called off while the other table is being r
   const to = { _key_rst_masa: 22, _key_rst_salon: 11, _key_sis_sube: 1 };
   const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
   jest.spyOn(dialogs, 'openDialog').mockResolvedValue({ to, moves });
-  const opening = {
-    restaurantData: testRestaurantData(),
-    hall: testHall,
-    table: testTable(),
-    title: '',
-    halls: [],
-  };
-  const open = new OpenTable(opening, app, jest.fn());
+  const open = new OpenTable(tableToOpen(), app, jest.fn());
   await open.reload();
   for (const isCalledOff of [true, false]) {
     open.togglePicked(pide);
@@ -137,14 +124,7 @@ test.each([
     const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
     jest.spyOn(dialogs, 'openDialog').mockResolvedValue({ title: 'Salon - Masa: 6', to, moves });
     const asked = jest.spyOn(dialogs, 'askUser').mockResolvedValue(answer);
-    const opening = {
-      restaurantData: testRestaurantData(),
-      hall: testHall,
-      table: testTable(),
-      title: '',
-      halls: [],
-    };
-    const open = new OpenTable(opening, app, jest.fn());
+    const open = new OpenTable(tableToOpen(), app, jest.fn());
     await open.reload();
     open.togglePicked(pide);
     await movePickedToTable(open);
@@ -164,14 +144,7 @@ test('each bill shows its own dishes, also while nobody answers; who has paid ha
       return done(method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : lines);
     },
   });
-  const opening = {
-    restaurantData: testRestaurantData(),
-    hall: testHall,
-    table: testTable(),
-    title: '',
-    halls: [],
-  };
-  const open = new OpenTable(opening, app, jest.fn());
+  const open = new OpenTable(tableToOpen(), app, jest.fn());
   await open.reload();
   lines = undefined;
   open.showPerson(2);
@@ -194,15 +167,8 @@ test.each([[[]], [null]])(
         return { state: 'done', reply: { code: 200, result } };
       },
     });
-    const opening = {
-      restaurantData: testRestaurantData(),
-      hall: testHall,
-      table: testTable(),
-      title: '',
-      halls: [],
-    };
     const onFree = jest.fn();
-    await new OpenTable(opening, app, onFree).reload();
+    await new OpenTable(tableToOpen(), app, onFree).reload();
     expect(onFree).toHaveBeenCalled();
   },
 );
