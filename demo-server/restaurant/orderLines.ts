@@ -4,7 +4,6 @@ import { keyOf } from '../json.ts';
 
 /** Returns an amount rounded to two decimals, as the server writes it. */
 export const toMoney = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
-/** Returns the sum of the lines' amounts. */
 export const sumAmounts = (lines: Row[]) => lines.reduce((total, line) => total + Number(line.tutari), 0);
 /** Numbers of the guests at a table, 1 to 10. */
 export const PERSONS = Array.from({ length: 10 }, (_, i) => i + 1);
@@ -22,7 +21,7 @@ export const openOrders = (db: Db): Row[] => db.table('rst_siparis').filter(orde
 /** Returns the open order of a table. Undefined if the table is free. */
 export const findOpenOrder = (db: Db, table: unknown): Row | undefined =>
   openOrders(db).find(order => order._key_rst_masa && order._key_rst_masa === keyOf(table));
-/** Returns the order. Throws a refusal if it is undefined or no longer open. */
+/** Throws a refusal if there is no order, or if it is no longer open. */
 export function requireOpenOrder(order: Row | undefined): Row {
   if (order?.durum !== 'A') throw refusal('Masada açık sipariş yok.');
   return order;

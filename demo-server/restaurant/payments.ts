@@ -25,7 +25,7 @@ function payOrder(order: Row, payment: Row, ctx: CallContext): void {
   const paid = counted.reduce((all, one) => all + localAmount(one), 0);
   const inAdvance = payment.onodeme === true;
   const due = order._key_rst_odenmez ? 0 : owedAmount(order, person);
-  // An advance payment can be any amount above 0; all others must equal what is owed.
+  // An advance payment can be any amount above 0.
   if (inAdvance ? paid <= 0 : Math.abs(paid - due) > 0.005)
     throw refusal(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
   const card = db.find(payment._key_ote_poskarti);
@@ -89,7 +89,6 @@ function payOrder(order: Row, payment: Row, ctx: CallContext): void {
     Object.assign(order, { paketsiparisodemesialindi: 'E', ...(order.kuryedurum && { kuryedurum: 'T' }) });
 }
 
-/** Returns the reply after a payment. */
 const paidReply = (order: Row, msg: string): Reply => ({
   key: order._key,
   result: { _key: order._key },

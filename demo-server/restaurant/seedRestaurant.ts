@@ -29,7 +29,6 @@ const menu: [ustgrup: string, kodu: string, aciklama: string, dishes: string][] 
   ['Bar', '60', 'Soğuk İçecekler', 'Ayran 55, Şalgam 60, Kola 75, Maden Suyu 45, Su 25, Limonata 90'],
 ];
 
-/** Stores the menu's headings, dishes and notes. */
 function seedMenu(db: Db) {
   let i = 0;
   for (const [ustgrup, kodu, aciklama, dishes] of menu) {

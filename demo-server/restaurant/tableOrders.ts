@@ -239,7 +239,6 @@ const commands: [name: string, run: (params: Row, ctx: CallContext) => Reply][] 
   ],
 ];
 
-/** All methods of the restaurant. */
 export const orderMethods: Record<string, Method> = {
   ...paymentMethods,
   ...deliveryMethods,

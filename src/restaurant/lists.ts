@@ -16,7 +16,6 @@ const designOfFour = (first: string, second: string, third: string, fourth: stri
     [`${third} black 14 left 1`, `${fourth} black 14 right 1`],
   );
 
-/** All orders of the restaurant. */
 export const RestaurantOrderList = defineList({
   code: 'Rst1010',
   title: 'Sipariş Listesi',
@@ -41,7 +40,6 @@ export const RestaurantOrderList = defineList({
   },
 });
 
-/** The halls. */
 export const HallList = defineList({
   code: 'Rst1100',
   title: 'Salon Listesi',
@@ -55,7 +53,6 @@ export const HallList = defineList({
   },
 });
 
-/** Waiters and couriers. */
 export const WaiterList = defineList({
   code: 'Rst1200',
   title: 'Garson/Kurye Listesi',
@@ -65,7 +62,6 @@ export const WaiterList = defineList({
   row: { nameField: 'adisoyadi', design: designOfFour('kodu', 'adisoyadi', 'ceptelefonu', 'kullaniciadi') },
 });
 
-/** The menu's headings. */
 export const MenuHeadingList = defineList({
   code: 'Rst1300',
   title: 'Menü Başlığı Listesi',

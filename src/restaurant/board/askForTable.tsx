@@ -15,7 +15,7 @@ const WAYS = [
 ] as const;
 
 /**
- * Asks what table to look for: by its number, or by the code or name of its account. Undefined if the waiter leaves or
+ * Asks what table to look for: by its number, or by the code or name of its account. Undefined also if the waiter
  * enters nothing.
  */
 export const askForTable = (halls: readonly Hall[], first: Hall): Promise<TableSearch | undefined> =>

@@ -92,7 +92,7 @@ export class Board {
 
   /**
    * Restores the orders that an earlier run of the app has left on this device, at their tables and at the counter.
-   * Sends nothing and asks nothing. Those for accounts that nobody pays for come back when their screen opens.
+   * Those for accounts that nobody pays for come back when their screen opens.
    */
   private async restoreOrders(): Promise<void> {
     const { restaurantData } = this;
@@ -121,19 +121,14 @@ export class Board {
     return tables.find(table => sameKey(table._key, _key))!;
   }
 
-  /**
-   * Fetches the orders of a table's hall, and returns the table as it is now. Undefined if the server doesn't answer or
-   * refuses.
-   */
+  /** Fetches the orders of a table's hall, and returns the table as it is now. */
   async fetchTable(table: Table): Promise<Table | undefined> {
     return (await this.fetchHall(table._key_rst_salon, {})) ? this.findTable(table) : undefined;
   }
 
   /**
-   * Fetches the open orders of a hall and shows them, unless a later call was answered first. False if the server
-   * doesn't answer or refuses: what is shown stays, and the waiter was told unless `silent`. Also checks in the
-   * background what became of unanswered orders and payments. `emptied`: key of a table that was just cancelled or
-   * moved.
+   * Does what `refresh` says for any hall, unless a later call was answered first. Also checks in the background what
+   * became of unanswered orders and payments.
    */
   private async fetchHall(
     _key: Key,
@@ -221,9 +216,8 @@ export class Board {
   }
 
   /**
-   * Moves the order of table `from` to table `to`, after an order that is still being sent to `from`. Moves nothing if
-   * one of them can't be read or has another order than on the board. Tells the waiter the outcome in any case, and
-   * reads the board again.
+   * Moves the order of table `from` to table `to`, after an order that is still being sent to `from`, and reads the
+   * board again.
    */
   private async sendMove(from: Table, to: Table): Promise<void> {
     await this.waitForSentOrder(from);

@@ -179,7 +179,7 @@ export async function showTableMenu(board: Board, table: Table): Promise<void> {
   await offered.find(([name]) => name === key)?.[3]();
 }
 
-/** Asks where orders are printed, and stores it on the device. Does nothing if the waiter leaves. */
+/** Asks where orders are printed, and stores it on the device. */
 async function askAndSavePrinter({ restaurantData }: Board): Promise<void> {
   const printer = await pickPrinter(restaurantData.printer.get());
   if (printer) await savePrinter(restaurantData, printer);
@@ -196,7 +196,6 @@ export async function askAndShowTable(board: Board): Promise<void> {
   const here = navigation.currentComponentId();
   // A colleague may have seated the guests, in a hall that wasn't read here for a while.
   await board.refreshAll();
-  // A waiter who has opened another screen meanwhile isn't taken to this table.
   if (navigation.currentComponentId() !== here) return;
   const place = hallIndexOfMatch(wanted, board.halls.get());
   if (place < 0) {

@@ -35,7 +35,10 @@ import { Platforms } from './platforms';
 
 const TAKEN = 'Zaten kurye atanmış bir sipariş seçtiniz, işlemi yeniden yapınız.';
 
-/** The deliveries of the user's branch, for the courier who works with this device. */
+/**
+ * The deliveries of the user's branch, for the courier who works with this device. After each change the orders are
+ * fetched again.
+ */
 export class Deliveries {
   /** "nobody": the user has no branch, or isn't a courier. */
   readonly stage = new Observable<'loading' | 'failed' | 'nobody' | 'open'>('loading');
@@ -91,8 +94,7 @@ export class Deliveries {
   }
 
   /**
-   * Returns the restaurant's data, and fetches it if it isn't there. Undefined without an answer; the next call tries
-   * again.
+   * Returns the restaurant's data, and fetches it if it isn't there. After a missing answer the next call tries again.
    */
   async ensureRestaurantData(): Promise<RestaurantData | undefined> {
     if (this.restaurantData) await refreshRestaurantData(this.app, this.restaurantData);
@@ -102,8 +104,7 @@ export class Deliveries {
 
   /**
    * Fetches the branch's newest 500 deliveries and returns those that belong on a tab; of the finished ones only those
-   * that were changed in the last 24 hours. Undefined if the server doesn't answer or refuses, which the courier was
-   * told unless `silent`. Doesn't show them.
+   * that were changed in the last 24 hours.
    */
   private async fetchOrders(tab: Tab, silent = false): Promise<readonly RestaurantOrderRow[] | undefined> {
     const params = {
@@ -154,7 +155,7 @@ export class Deliveries {
 
   /**
    * Runs a change after the ones that are running, then fetches the shown tab's orders again, whatever came of it.
-   * Returns what `run` returns: whether the change was carried out. Asks and tells the courier nothing itself.
+   * Returns what `run` returns: whether the change was carried out.
    */
   private changeAndRefresh(run: () => Promise<boolean>): Promise<boolean> {
     return runInTurn(this.isBusy, async () => {
@@ -165,8 +166,8 @@ export class Deliveries {
   }
 
   /**
-   * Fetches the orders that wait for a courier, and checks that these are still among them. False after telling the
-   * courier that another one was faster, or that they can't be read. Assigns nothing.
+   * Fetches the orders that wait for a courier, and checks that these are still among them. If not, another courier was
+   * faster.
    */
   private async ensureWaiting(orders: readonly RestaurantOrderRow[]): Promise<boolean> {
     const waiting = await this.fetchOrders(WAITING);
@@ -182,9 +183,9 @@ export class Deliveries {
   }
 
   /**
-   * Assigns orders to this courier without asking, and returns whether they are his. After a refusal or a missing
-   * answer looks whether they are his all the same. Tells him only of a failure. `kayitlar`: one order as it was read,
-   * or the keys of several: [[key], [key]].
+   * Assigns orders to this courier, and returns whether they are his. After a refusal or a missing answer looks whether
+   * they are his all the same. Tells him only of a failure. `kayitlar`: one order as it was read, or the keys of
+   * several: [[key], [key]].
    */
   private async assignToCourier(kayitlar: Row, orders: readonly RestaurantOrderRow[]): Promise<boolean> {
     const outcome = await restaurantCalls(this.app).assignCourier(keyNumber(this.courier), kayitlar);
@@ -197,9 +198,8 @@ export class Deliveries {
   }
 
   /**
-   * Assigns a waiting order to this courier, without asking; before that tells its platform that it is on its way, or
-   * delivered if it is paid. False if another courier was faster, or if either call failed. Tells him the outcome and
-   * fetches the orders again.
+   * Assigns a waiting order to this courier; before that tells its platform that it is on its way, or delivered if it
+   * is paid. False if another courier was faster, or if either call failed. Tells him the outcome.
    */
   takeOver(order: RestaurantOrderRow): Promise<boolean> {
     return this.changeAndRefresh(async () => {
@@ -213,9 +213,8 @@ export class Deliveries {
   }
 
   /**
-   * Assigns all orders with these slip numbers to this courier in one request, without asking. Takes none and returns
-   * false if a number isn't on the shown tab, or if another courier has one of the orders. Tells him the outcome and
-   * fetches the orders again. Platforms aren't told.
+   * Assigns all orders with these slip numbers to this courier in one request. Takes none and returns false if a number
+   * isn't on the shown tab, or if another courier has one of the orders. Tells him the outcome. Platforms aren't told.
    */
   takeOverAll(numbers: readonly string[]): Promise<boolean> {
     return this.changeAndRefresh(async () => {
@@ -234,8 +233,8 @@ export class Deliveries {
   }
 
   /**
-   * Marks an order as delivered, without asking and without telling its platform, and fetches the orders again. Returns
-   * whether the server has confirmed it; the courier is told the outcome in any case.
+   * Marks an order as delivered, without telling its platform. Returns whether the server has confirmed it; the courier
+   * is told the outcome in any case.
    */
   markDelivered(order: RestaurantOrderRow): Promise<boolean> {
     return this.changeAndRefresh(async () => {
@@ -246,7 +245,7 @@ export class Deliveries {
     });
   }
 
-  /** Fetches an order with its lines. Undefined if the server doesn't answer or refuses. */
+  /** Fetches an order with its lines. */
   async fetchOrder(order: RestaurantOrderRow): Promise<RestaurantOrder | undefined> {
     return resultOf(await this.app.callServer('rst_siparis_getir', { key: keyText(order._key) }));
   }
@@ -275,7 +274,6 @@ export class Deliveries {
       Promise.all([this.ensureRestaurantData(), this.fetchOrder(order)]),
     );
     if (!read) return;
-    // A courier who has opened another screen meanwhile isn't taken to the payment.
     if (navigation.currentComponentId() !== here) return;
     const [restaurantData, detail] = read;
     if (!restaurantData || !detail || !(await ensurePart(restaurantData, 'payment')))
@@ -299,9 +297,8 @@ export class Deliveries {
   }
 
   /**
-   * Cancels an order without asking, and then tells its platform, unless `onlyHere`. Returns whether the order is
-   * cancelled here, also if the platform couldn't be told. Tells the courier the outcome and fetches the orders again.
-   * `reason`: "" for none.
+   * Cancels an order, and then tells its platform, unless `onlyHere`. Returns whether the order is cancelled here, also
+   * if the platform couldn't be told. Tells the courier the outcome. `reason`: "" for none.
    */
   cancelOrder(order: RestaurantOrderRow, { reason = '', onlyHere = false } = {}): Promise<boolean> {
     return this.changeAndRefresh(async () => {
@@ -339,8 +336,8 @@ export class Deliveries {
   }
 
   /**
-   * Cancels an order at GetirYemek for this reason, without asking, and fetches the orders again. Returns whether
-   * GetirYemek has accepted that; the courier is told in any case.
+   * Cancels an order at GetirYemek for this reason. Returns whether GetirYemek has accepted that; the courier is told
+   * in any case.
    */
   cancelAtPlatform(order: RestaurantOrderRow, reason: { id: string; message: string }): Promise<boolean> {
     return this.changeAndRefresh(async () => {
@@ -351,9 +348,9 @@ export class Deliveries {
   }
 
   /**
-   * Takes some of a dish off an order without asking, tells the courier the outcome and fetches the order again.
-   * Returns whether the server has confirmed it. Warns him if fewer are left than expected, as the network may have
-   * sent it twice. `quantity`: as a positive number. `reason`: "" for none.
+   * Takes some of a dish off an order, tells the courier the outcome and fetches the order again. Returns whether the
+   * server has confirmed it. Warns him if fewer are left than expected, as the network may have sent it twice.
+   * `quantity`: as a positive number. `reason`: "" for none.
    */
   returnLine(
     order: RestaurantOrderRow,
@@ -386,8 +383,8 @@ export class Deliveries {
   }
 
   /**
-   * Puts an order's slip into the server's print queue, for the printer that the courier has picked, without asking.
-   * Tells him whether the server has taken it; it isn't sent again by itself.
+   * Puts an order's slip into the server's print queue, for the printer that the courier has picked. Tells him whether
+   * the server has taken it; it isn't sent again by itself.
    */
   async print(order: RestaurantOrderRow): Promise<void> {
     const comingprm = { _key: order._key, kisisayisi: 0, printerClient: this.printer.get()?._key };

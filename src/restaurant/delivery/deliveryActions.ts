@@ -14,10 +14,7 @@ import type { Option } from '@/ui/fields/options';
 import type { Deliveries } from './deliveries';
 import { MINE, platformOf, type Tab, WAITING } from './deliveryOrder';
 
-/**
- * Asks for one of the restaurant's own reasons to cancel. Undefined if the courier leaves, or the reasons can't be
- * loaded.
- */
+/** Asks for one of the restaurant's own reasons to cancel. Undefined also if they can't be loaded. */
 async function pickReason(deliveries: Deliveries): Promise<string | undefined> {
   const restaurantData = await deliveries.ensureRestaurantData();
   return restaurantData && pickCancelReason(restaurantData);
@@ -25,7 +22,7 @@ async function pickReason(deliveries: Deliveries): Promise<string | undefined> {
 
 /**
  * Asks the courier for one of GetirYemek's reasons, and cancels the order there. If it can't be cancelled there, asks
- * whether to cancel it only here. Does nothing if he leaves, or if the reasons can't be fetched, which he was told.
+ * whether to cancel it only here.
  */
 async function askAndCancelAtGetir(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   const reasons = await deliveries.platforms.fetchCancelReasons(order);
@@ -46,8 +43,7 @@ async function askAndCancelAtGetir(deliveries: Deliveries, order: RestaurantOrde
 
 /**
  * Asks the courier whether to cancel an order, then cancels it here and at its platform, and tells him the outcome.
- * GetirYemek always wants a reason; for Yemeksepeti he is asked for one if the company wants that. Cancels nothing if
- * he leaves a question.
+ * GetirYemek always wants a reason; for Yemeksepeti he is asked for one if the company wants that.
  */
 async function confirmAndCancel(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   // A courier knows his orders by their customers.
@@ -96,7 +92,7 @@ export async function showOrderMenu(deliveries: Deliveries, order: RestaurantOrd
   await offered.find(([name]) => name === key)?.[3]();
 }
 
-/** Asks where slips are printed, until the screen is closed. Nothing is stored. */
+/** Asks where slips are printed, until the screen is closed. */
 async function pickDeliveryPrinter({ printer }: Deliveries): Promise<void> {
   const chosen = await pickPrinter(printer.get());
   if (chosen) printer.set(chosen);
@@ -145,7 +141,7 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
 
 /**
  * Takes a dish, or some of it, off the order, after asking how much and, where the company wants it, why. Then tells
- * the courier the outcome and fetches the order again. Does nothing if he leaves a question.
+ * the courier the outcome.
  */
 export async function askAndReturnLine(
   deliveries: Deliveries,

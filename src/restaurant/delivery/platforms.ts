@@ -65,9 +65,9 @@ export class Platforms {
   }
 
   /**
-   * Tells a platform how far its order is, without asking, and returns the text to show the courier. Undefined if that
-   * failed; he was told. For an order that came by phone it sends nothing, and returns a text all the same. `reason`:
-   * why it is cancelled; only Yemeksepeti gets it.
+   * Tells a platform how far its order is, and returns the text to show the courier. Undefined if that failed; he was
+   * told. For an order that came by phone it sends nothing, and returns a text all the same. `reason`: why it is
+   * cancelled; only Yemeksepeti gets it.
    */
   async sendProgress(
     order: RestaurantOrderRow,
@@ -97,10 +97,7 @@ export class Platforms {
     return outcome.state === 'done' ? outcome.reply.msg || 'Durum güncellendi' : undefined;
   }
 
-  /**
-   * Fetches the reasons for which GetirYemek lets this order be cancelled; "none" if it can't be cancelled there.
-   * Undefined if the server doesn't answer or refuses, which the courier was told.
-   */
+  /** Fetches the reasons for which GetirYemek lets this order be cancelled; "none" if it can't be cancelled there. */
   async fetchCancelReasons(
     order: RestaurantOrderRow,
   ): Promise<readonly PlatformReason[] | 'none' | undefined> {
@@ -113,8 +110,8 @@ export class Platforms {
   }
 
   /**
-   * Cancels an order at GetirYemek for this reason, without asking, and returns the text to show the courier. Undefined
-   * if that failed; he was told.
+   * Cancels an order at GetirYemek for this reason, and returns the text to show the courier. Undefined if that failed;
+   * he was told.
    */
   cancelOrder(order: RestaurantOrderRow, reason: PlatformReason): Promise<string | undefined> {
     return this.sendUpdate('getiryemek', {

@@ -218,8 +218,7 @@ const MAIN = ['MENÜ', 'Tahsilat'];
 
 /**
  * Returns the actions that fit the table now and that the user has a right to: menu, payment, bill, discount and so on.
- * A table that nobody pays for has no bills and discounts, and is closed instead of paid. Runs none of them. `all`: the
- * table's lines.
+ * A table that nobody pays for has no bills and discounts, and is closed instead of paid. `all`: the table's lines.
  */
 function offeredSteps(
   open: OpenTable,

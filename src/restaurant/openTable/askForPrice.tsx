@@ -26,7 +26,7 @@ interface NewPrice {
 
 /**
  * Asks for another price or discount of a line. Returns the line with both, and the price list that was chosen:
- * "fiyat2", "0" for a typed price. Undefined if the waiter leaves. Sends and changes nothing.
+ * "fiyat2", "0" for a typed price.
  */
 export const askForPrice = (line: TableOrderLine, mayTreat: boolean): Promise<NewPrice | undefined> =>
   openDialog<NewPrice>('Fiyat Değiş', close => <PriceDialog line={line} mayTreat={mayTreat} close={close} />);

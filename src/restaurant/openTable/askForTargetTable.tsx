@@ -27,7 +27,7 @@ interface TargetQuestion {
   first: Hall;
 }
 
-/** Asks which table lines are moved to, and how much of each. Undefined if the waiter leaves. Moves nothing. */
+/** Asks which table lines are moved to, and how much of each. */
 export const askForTargetTable = (wanted: TargetQuestion): Promise<MoveTarget | undefined> =>
   openDialog<MoveTarget>('Siparişleri Taşı', close => <TargetDialog {...wanted} close={close} />);
 

@@ -6,8 +6,7 @@ import type { Row } from '@/restaurant/shared/types';
 
 /**
  * Returns the number of the course that the kitchen is called for next, for the whole table: the lowest that a dish
- * has, above the last one that was called. Undefined if there is none. Only computes: `callNextCourse` calls the
- * kitchen.
+ * has, above the last one that was called. Undefined if there is none.
  */
 export function nextCourse(
   order: Pick<OpenOrder, 'sonyazdirilanmars'> | undefined,
@@ -32,7 +31,6 @@ export function amountInLineCurrency(line: TableOrderLine): string {
 }
 
 interface LineReturn {
-  /** In this company lines are deleted whole, without a quantity or a reason. */
   deletes: boolean;
   quantity: string;
   reason: string;
@@ -42,9 +40,9 @@ interface LineReturn {
 }
 
 /**
- * Returns the arguments with which the server takes a line off a table; sends nothing. `quantity`: how much of a dish,
- * as a positive number; "0" counts as 1. Discounts, covers and advance payments go as a whole, without a reason, and so
- * do dishes if `deletes` is true.
+ * Returns the arguments with which the server takes a line off a table. `quantity`: how much of a dish, as a positive
+ * number; "0" counts as 1. Discounts, covers and advance payments go as a whole, without a reason, and so do dishes if
+ * `deletes` is true.
  */
 export function returnArguments(
   line: TableOrderLine,
@@ -67,7 +65,6 @@ export function returnArguments(
  */
 export function discountRateToLeave(rest: string, lines: readonly TableOrderLine[]): number | undefined {
   const all = lines.filter(line => line.kalemturu !== 'İ');
-  // Money that was paid in advance makes nothing cheaper.
   const ordered = totalAmount(all.filter(line => line.kalemturu !== 'O'));
   const off = totalAmount(all).minus(toBigOrZero(rest));
   return ordered.gt(0) && off.gte(0) ? Number(divideOrZero(off.times(100), ordered).toFixed(10)) : undefined;
@@ -75,7 +72,7 @@ export function discountRateToLeave(rest: string, lines: readonly TableOrderLine
 
 /**
  * Returns a copy of the line with another price for a portion, in the line's currency, and another discount in percent.
- * Its amount follows: for the whole line, with VAT, in the main currency. Sends nothing.
+ * Its amount follows: for the whole line, with VAT, in the main currency.
  */
 export function withNewPrice(
   stored: TableOrderLine,

@@ -63,7 +63,7 @@ export class OpenTable {
     await this.reload();
   }
 
-  /** Reads the table after a change. False without an answer, and if the table has no order any more. */
+  /** Reads the table after a change; see `refresh`. */
   reload(): Promise<boolean> {
     this.reloadCount++;
     this.lastReload = this.refresh();
@@ -81,7 +81,7 @@ export class OpenTable {
   /**
    * Fetches the table's order and unpaid lines, and shows them. False if the server doesn't answer or refuses; what was
    * there stays on the screen. False also if the table has no order any more: then calls `onOrderGone`, which closes
-   * the screen. `silent`: shows no failures.
+   * the screen.
    */
   async refresh(silent = false): Promise<boolean> {
     const mine = this.reloadCount;
@@ -93,7 +93,7 @@ export class OpenTable {
     ]);
     if (mine !== this.reloadCount) return this.lastReload;
     if (now.state !== 'done' || !lines) {
-      // What was read before stays on the screen. The failure is only shown where there is nothing else.
+      // The failure is only shown where there is nothing else.
       if (this.stage.get() === 'loading') this.stage.set('failed');
       return false;
     }
@@ -146,9 +146,8 @@ export class OpenTable {
   }
 
   /**
-   * Gives a discount in percent, without asking, on the whole bill of the person to whom the first of these lines
-   * belongs, in place of an earlier one. Reads the table again and tells the waiter the outcome. Returns whether the
-   * server has confirmed it.
+   * Gives a discount in percent on the whole bill of the person to whom the first of these lines belongs, in place of
+   * an earlier one. For the rest see `sendChange`.
    */
   sendDiscount([line]: readonly TableOrderLine[], indirimorani: string | number): Promise<boolean> {
     const params = {

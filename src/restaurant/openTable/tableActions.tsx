@@ -33,14 +33,12 @@ import {
 } from './lineChanges';
 import type { OpenTable } from './openTable';
 
-/** Asks a yes-or-no question. True only if the waiter presses the `yes` button. */
 const confirm = async (title: string, text: string, yes = 'Tamam') =>
   (await askUser({ type: 'Warning', title, text, choices: [yes, 'Vazgeç'] })) === yes;
 
 /**
- * Asks how much of a line is taken off the bill, and returns it as a positive quantity: "2". Undefined if the waiter
- * leaves. Discounts, covers and advance payments are only taken off as a whole, after a question; so are dishes if the
- * company wants that. Changes nothing.
+ * Asks how much of a line is taken off the bill, and returns it as a positive quantity: "2". Discounts, covers and
+ * advance payments are only taken off as a whole, after a question; so are dishes if the company wants that.
  */
 async function confirmReturn(open: OpenTable, line: TableOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
@@ -83,9 +81,9 @@ interface LineMove {
 }
 
 /**
- * Sends a change that takes dishes off their bill, without asking, reloads the table and tells the waiter the outcome.
- * Warns him if the bill has fewer of them left than expected: the network may have sent the change twice. `moves`: how
- * much of which lines is taken off.
+ * Does what `sendChange` says for a change that takes dishes off their bill. Also warns the waiter if the bill has
+ * fewer of them left than expected: the network may have sent the change twice. `moves`: how much of which lines is
+ * taken off.
  */
 async function sendAndCheckQuantities(
   open: OpenTable,
@@ -156,7 +154,6 @@ export async function askAndChangePrice(open: OpenTable, line: TableOrderLine): 
 /**
  * Returns the lines that a discount is for: those of the bill that is shown. If the bills of several persons are shown
  * together, only those of the first line's person, after asking the waiter. Undefined if he says no, or without lines.
- * Gives no discount.
  */
 async function confirmLinesToDiscount(open: OpenTable): Promise<readonly TableOrderLine[] | undefined> {
   const all = open.shownLines.get();
@@ -205,8 +202,8 @@ function withTableName(text: string, { screenParams }: OpenTable): string {
 }
 
 /**
- * Prints the bill that is shown, or those of all persons if none is chosen, without asking. The server marks it as
- * printed. Then reads the table again and tells the waiter the outcome.
+ * Prints the bill that is shown, or those of all persons if none is chosen, and tells the waiter the outcome. The
+ * server marks it as printed.
  */
 export async function printBill(open: OpenTable): Promise<void> {
   const { order, person, app, restaurantData } = open;
@@ -216,8 +213,8 @@ export async function printBill(open: OpenTable): Promise<void> {
 }
 
 /**
- * Cancels the printed bill that is shown, or those of all persons if none is chosen, without asking, so that its guests
- * can order again. The dishes stay. Then reads the table again and tells the waiter the outcome.
+ * Cancels the printed bill that is shown, or those of all persons if none is chosen, so that its guests can order
+ * again. The dishes stay. Tells the waiter the outcome.
  */
 export async function cancelPrintedBill(open: OpenTable): Promise<void> {
   const { order, person, app } = open;
@@ -226,8 +223,8 @@ export async function cancelPrintedBill(open: OpenTable): Promise<void> {
 }
 
 /**
- * Has the kitchen called for the table's next course, without asking, reads the table again and tells the waiter the
- * outcome. Does nothing if it was called for all courses.
+ * Has the kitchen called for the table's next course, and tells the waiter the outcome. Does nothing if it was called
+ * for all courses.
  */
 export async function callNextCourse(open: OpenTable): Promise<void> {
   const course = nextCourse(open.order, open.allLines.get());
@@ -317,7 +314,6 @@ export async function movePickedToTable(open: OpenTable): Promise<void> {
   if (!open.pickedLines.get()) return;
   // Lines that come from another table stand on the first bill of their new one.
   if (!hall || isBillPrinted(order, 1)) return open.app.showMessage(hall ? TAKEN : UNREAD, 'Warning');
-  // Others may have sat down there since: they would pay for these dishes.
   const joins = translate._('O masada sipariş var: seçilenler onun hesabına yazılacak.');
   if (order && !(await confirm('Siparişleri Taşı', `${title} (${describeBill(order)})\n${joins}`, 'Taşı')))
     return;

@@ -6,8 +6,7 @@ import { ALL_ROWS } from '@/restaurant/shared/restaurantData';
 
 /**
  * Fetches up to 500 unpaid lines of open orders. `of`: only those whose field has this key, such as a table's; all
- * tables if undefined. [] if there are none. Undefined if the server doesn't answer or refuses, which the user was told
- * unless `options` are silent.
+ * tables if undefined.
  */
 async function fetchUnpaidLines(
   app: AppServices,
@@ -20,17 +19,14 @@ async function fetchUnpaidLines(
   );
 }
 
-/** Fetches the unpaid lines of a table. Undefined if the server doesn't answer or refuses, [] if there are none. */
+/** Fetches the unpaid lines of a table. */
 export const fetchTableLines = (app: AppServices, table: Key, options?: CallOptions) =>
   fetchUnpaidLines(app, ['_key_rst_masa', table], options);
 
-/**
- * Fetches the unpaid lines of an order, at whatever table it is by now. Undefined if the server doesn't answer or
- * refuses.
- */
+/** Fetches the unpaid lines of an order, at whatever table it is by now. */
 export const fetchOrderLines = (app: AppServices, order: Key, options?: CallOptions) =>
   fetchUnpaidLines(app, ['_key_rst_siparis', order], options);
 
-/** Fetches the unpaid lines of all tables. Undefined if the server doesn't answer or refuses. */
+/** Fetches the unpaid lines of all tables. */
 export const fetchAllUnpaidLines = (app: AppServices, options?: CallOptions) =>
   fetchUnpaidLines(app, undefined, options);

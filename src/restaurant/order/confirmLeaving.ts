@@ -7,8 +7,7 @@ export const hasUnsentDishes = (order: PendingOrder): boolean =>
 
 /**
  * Asks whether dishes that weren't sent stay on the device or are deleted, and deletes them if the waiter wants that.
- * Returns whether the screen may close: true after both answers, and without asking if there are no such dishes. False
- * if he wants to stay. Closes nothing.
+ * Returns whether the screen may close: true after both answers, and without asking if there are no such dishes.
  */
 export async function confirmLeaving(order: PendingOrder): Promise<boolean> {
   if (!hasUnsentDishes(order)) return true;
@@ -22,7 +21,7 @@ export async function confirmLeaving(order: PendingOrder): Promise<boolean> {
 /**
  * Asks whether dishes that aren't in the kitchen are sent first, because they would be missing on the bill, and sends
  * them. Waits while the order is being sent. True if there are none, if all were sent, or if the waiter wants the bill
- * without them. False if he leaves, or if sending fails, which he was told.
+ * without them.
  */
 export async function confirmCompleteBill(order: PendingOrder): Promise<boolean> {
   await order.state.until(state => state !== 'sending');

@@ -65,7 +65,6 @@ export class CounterSale extends PendingOrder {
     return this.dependencies.otherSales?.() ?? [];
   }
 
-  /** Returns the other sales of the same amount that were sent and not answered. */
   protected override requestsLike({ lines }: Pick<SentOrder, 'lines'>): readonly CounterSale[] {
     const isEqual = ({ sentOrder }: CounterSale) =>
       sentOrder && totalText(sentOrder.lines) === totalText(lines);
@@ -74,7 +73,7 @@ export class CounterSale extends PendingOrder {
 
   /**
    * Notes the key under which the server has stored this sale, here and in the drafts of other guests' sales of the
-   * same amount, so that none of those takes this record for its own. Sends nothing.
+   * same amount, so that none of those takes this record for its own.
    */
   private noteSaleStored = (key: Key = ''): void => {
     this.lastSaleKey = key;
@@ -85,9 +84,9 @@ export class CounterSale extends PendingOrder {
   };
 
   /**
-   * Returns a sale over the counter, ready to be paid; sends nothing. Before that finds out what has become of an
-   * earlier payment without an answer, and may ask the waiter. Undefined if that isn't known or nothing can be sold,
-   * after telling him; also, without a word, while the sale is being paid.
+   * Returns a sale over the counter, ready to be paid. Before that finds out what has become of an earlier payment
+   * without an answer, and may ask the waiter. Undefined if that isn't known or nothing can be sold, after telling him;
+   * also, without a word, while the sale is being paid.
    */
   async prepareSale(): Promise<SaleToPay | undefined> {
     await this.restored;
@@ -138,10 +137,7 @@ export class CounterSale extends PendingOrder {
     );
   }
 
-  /**
-   * Called when a payment without an answer was found on the server: removes what was sold, tells the waiter, and
-   * `storedSales` grows.
-   */
+  /** Removes what was sold, tells the waiter, and `storedSales` grows. */
   protected override async finishFound({ reply }: StoredResult): Promise<void> {
     this.noteSaleStored(reply.key);
     this.showMessage('Önceki satış kaydedilmiş.', 'Success');
@@ -149,8 +145,8 @@ export class CounterSale extends PendingOrder {
   }
 
   /**
-   * Called when the payment has ended. If `isPaid`, removes what was sold, and `storedSales` grows, so that the next
-   * guest's sale begins. Else the lines stay, with `problem` shown above them. Sends nothing and shows no message.
+   * If `isPaid`, removes what was sold, and `storedSales` grows, so that the next guest's sale begins. Else the lines
+   * stay, with `problem` shown above them.
    */
   private finishSale = (isPaid: boolean, problem = ''): void => {
     if (isPaid) this.removeStoredLines();
@@ -163,7 +159,7 @@ export class CounterSale extends PendingOrder {
 /** The counter, in place of a table. */
 export type CounterPlace = OrderPlace & { kind: 'counter' };
 
-/** Creates the order of a place: a `CounterSale` for the counter. It begins to restore its draft. */
+/** Creates the order of a place, which begins to restore its draft. */
 export function createOrder(
   place: CounterPlace,
   app: AppServices,

@@ -39,10 +39,7 @@ export function positionAfterTap(
   return { ...place, main: above ? menu.find(one => one.kodu === above) : undefined };
 }
 
-/**
- * Returns the menu's dishes whose name contains a text, each once; "sis" also finds "Şiş". [] if there are none, all
- * dishes for "". Searches in memory only.
- */
+/** Returns the menu's dishes whose name contains a text, each once; "sis" also finds "Şiş". All dishes for "". */
 export function findDishes(menu: readonly MenuHeading[], text: string): Dish[] {
   const wanted = normalizeForSearch(text.trim());
   const found = menu.flatMap(heading =>

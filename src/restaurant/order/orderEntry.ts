@@ -35,7 +35,6 @@ export const NO_EXCHANGE_RATE = 'Döviz kuru sıfır olamaz. Kontrol Ediniz!';
 export interface OrderPlace {
   restaurantData: RestaurantData;
   hall: Hall;
-  /** At a table, over the counter, or for an account that nobody pays. */
   kind: 'table' | 'counter' | 'unpayable';
   table?: Table;
   /** Whom a new table is charged to, if that was entered before. */
@@ -46,7 +45,6 @@ export interface OrderPlace {
 
 /** What is chosen for the next dishes. */
 export interface DishChoices {
-  /** Key of the waiter. */
   waiter: Key;
   /** Price list: "fiyat1" to "fiyat10". */
   price: string;
@@ -69,9 +67,9 @@ export interface Choices extends DishChoices, WholeOrderChoices {}
 
 /** What the waiter is asked before a dish is on the order. */
 export interface DishQuestions {
-  /** Asks for the price of a dish that has none. Undefined if the waiter leaves. */
+  /** Asks for the price of a dish that has none. */
   askForPrice(dish: string): Promise<string | undefined>;
-  /** Asks how many guests sit at the table. Undefined if the waiter leaves. */
+  /** Asks how many guests sit at the table. */
   askForGuestCount(): Promise<string | undefined>;
 }
 
@@ -140,7 +138,7 @@ export abstract class OrderEntry {
   readonly scans: ScanQueue = new DishScanQueue((_, [entry]) => this.addScannedDish(entry!), this.count);
   /** The place that the order is for, as it was read last. */
   readonly currentPlace: Observable<OrderPlace>;
-  /** Resolves when the draft of an earlier visit was restored. */
+  /** Resolves when the draft of an earlier visit was restored. Dishes are added only then. */
   abstract readonly restored: Promise<void>;
   protected lastLineId = -1;
   private readonly pendingPrices = new Set<Promise<unknown>>();
@@ -227,18 +225,13 @@ export abstract class OrderEntry {
   }
 
   /**
-   * Adds a dish and returns its line. `many`: its quantity, in place of the one that is set. May ask for the number of
-   * guests, or for a price. Undefined if the waiter leaves such a question, or if the currency has no rate, which he is
-   * told.
+   * Adds a dish as a new line at the top and returns it. May ask for the number of guests, or for a price if the dish
+   * has none. Undefined if the waiter leaves such a question, if the exchange rates can't be loaded, or if the currency
+   * has none; he was told. `many`: its quantity, in place of the one that is set.
    */
   addDish = (dish: Dish, many?: string): Promise<OrderLine | undefined> =>
     this.trackPrice(this.createLine(dish, many));
 
-  /**
-   * Does the work of `addDish`: adds a dish as a new line at the top and returns it. May ask for the number of guests,
-   * or for a price if the dish has none. Undefined if the waiter leaves such a question, if the exchange rates can't be
-   * loaded, or if the currency has none; he was told. `many`: quantity in place of the one that is set.
-   */
   private async createLine(dish: Dish, many?: string): Promise<OrderLine | undefined> {
     await this.restored;
     const { restaurantData, hall, table } = this.place;
@@ -288,8 +281,8 @@ export abstract class OrderEntry {
 
   /**
    * Adds one more of a dish that the table has to the order that is being entered, for the same person and with the
-   * same notes; sends nothing. Raises the quantity if the order has such a line. Call it only if `canRepeat` is true.
-   * `notlar`: the notes in words.
+   * same notes. Raises the quantity if the order has such a line. Call it only if `canRepeat` is true. `notlar`: the
+   * notes in words.
    */
   async orderAgain(line: TableOrderLine, notlar: string): Promise<void> {
     const many = quantityOfOne(line.miktar);
@@ -311,7 +304,7 @@ export abstract class OrderEntry {
 
   /**
    * Makes sure that the number of guests is entered if the company wants that: asks for it and notes it for the order.
-   * True without asking if it is known or not needed; false if the waiter leaves. Two quick taps ask once.
+   * Two quick taps ask once.
    */
   protected async ensureGuestCount(): Promise<boolean> {
     if (this.choices.get().guests !== '-') return true;
@@ -325,10 +318,7 @@ export abstract class OrderEntry {
     return !!guests;
   }
 
-  /**
-   * Adds a line at the top of the order, also if the same dish is there, and returns it with its new number. Sends
-   * nothing.
-   */
+  /** Adds a line at the top of the order, also if the same dish is there, and returns it with its new number. */
   private insertLine(line: OrderLine): OrderLine {
     if (!this.lines.get().length) this.onFirstDish();
     const own = { ...line, kalemid: ++this.lastLineId };
@@ -338,7 +328,7 @@ export abstract class OrderEntry {
 
   /**
    * Fetches the campaign that the server names for a dish in this hall, for this payer and number of guests. Undefined
-   * if there is none, or if the server doesn't answer or refuses, which the waiter was told. Changes no price.
+   * also if there is none.
    */
   private async fetchCampaign(dish: Dish): Promise<DishCampaign | undefined> {
     const { info, table, hall, kind } = this.place;
@@ -368,7 +358,6 @@ export abstract class OrderEntry {
     const offered = (campaign: DishCampaign) => {
       const line = this.lines.get().find(one => one.kalemid === kalemid);
       const offer = line && withCampaign(line, dish, campaign, this.place.restaurantData.currencies);
-      // He may have made it a treat: then it stays one.
       return offer && isTreat(line) ? { ...offer, indirimorani: '100' } : offer;
     };
     const found = this.fetchCampaign(dish).then(async campaign => {
@@ -376,7 +365,6 @@ export abstract class OrderEntry {
       if (!offer) return;
       const isFree = toBigOrZero(offer.birimfiyati).eq(0) && !isTreat(offer);
       const birimfiyati = isFree ? await this.dishQuestions.askForPrice(dish.aciklama) : offer.birimfiyati;
-      // Without a price for the campaign the dish keeps its own.
       if (birimfiyati !== undefined) this.changeLine(kalemid, { ...offered(campaign), birimfiyati });
     });
     void this.trackPrice(found);

@@ -140,8 +140,8 @@ interface NewLine extends DishPrice {
 }
 
 /**
- * Returns a new line for one dish, with its amounts: a usual portion, without discount, campaign and notes. It is on no
- * order yet: its number is 0 until `insertLine` adds it.
+ * Returns a new line for one dish, with its amounts: a usual portion, without discount, campaign and notes. Its number
+ * is 0 until `insertLine` adds it to an order.
  */
 export const createOrderLine = (dish: Dish, wanted: NewLine): OrderLine =>
   withAmounts({
@@ -173,7 +173,7 @@ export const createOrderLine = (dish: Dish, wanted: NewLine): OrderLine =>
 
 /**
  * Returns a product that isn't on the menu as a dish, with the prices of its main unit, or else of its first one.
- * `card`: the product with its units, as the server answers a barcode. Doesn't add it to the menu.
+ * `card`: the product with its units, as the server answers a barcode.
  */
 export function createDish(card: Row): Dish {
   const units: Row[] = card.m_birimler ?? [];
@@ -216,7 +216,8 @@ export function withCampaign(
 }
 
 /**
- * Returns a line in the form in which the server takes it with an order or a sale: amounts as numbers. Sends nothing.
+ * Returns a line in the form in which the server takes it with an order or a sale: amounts as numbers. Only
+ * `ekmalzemetutari` is a text there; this app never charges for ingredients.
  */
 export const lineArguments = (line: OrderLine): Row => ({
   __cikarilacakurunler: line.__cikarilacakurunler,
@@ -258,9 +259,9 @@ const hasSameQuantity = (line: OrderLine, one: StoredLine): boolean =>
   String(one.kisino ?? line.kisino) === line.kisino;
 
 /**
- * Looks for a sent order among stored lines; asks nobody. `matches`: it is surely there, once for each match.
- * `candidates`: some of it is there, or a colleague may have ordered the same; the waiter has to tell. `joined`: the
- * lines are of a table with which this one may have been joined.
+ * Looks for a sent order among stored lines. `matches`: it is surely there, once for each match. `candidates`: some of
+ * it is there, or a colleague may have ordered the same; the waiter has to tell. `joined`: the lines are of a table
+ * with which this one may have been joined.
  */
 export function findSentLines(
   { lines, known }: { lines: readonly OrderLine[]; known: readonly Key[] },
@@ -288,8 +289,8 @@ export function findSentLines(
     matches.push({ _key: found.at(-1)!._key_rst_siparis, lines: found.map(one => one!._key) });
   }
   const used = matches.flatMap(one => one.lines as Key[]);
-  // If the table has more new dishes of this user than he has sent, it was joined with another one of his. Then
-  // similar dishes may have come from there, and we can't be sure.
+  // If the table has more new dishes of this user than he has sent, it was joined with another one of his, and similar
+  // dishes may have come from there.
   const isJoined =
     joined ||
     fresh.some(

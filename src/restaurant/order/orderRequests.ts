@@ -36,11 +36,7 @@ export interface SentOrder extends PendingRequest {
  */
 const sentLinesByKey = new WeakMap<AppServices, Map<string, SentOrder['lines']>>();
 
-/**
- * Finds the lines of a sent order among stored lines (`there`); asks nobody. `matches` are surely this order's; of
- * `candidates` only the waiter can tell. Lines that are known to be another order's are left out. `isJoined`: they are
- * of a table with which this one may have been joined, so one match is only a candidate.
- */
+/** Does what `findSentLines` says, but leaves out lines that are known to be another order's. */
 function findArrived(
   app: AppServices,
   order: SentOrder,
@@ -56,12 +52,12 @@ function findArrived(
 }
 
 /**
- * Orders that were begun here and answered, for each phone: an order that we still look for is none of these. One that
- * a dish was only added to can be the one that we look for.
+ * Keys of the orders that were begun here and answered, for each phone. One that a dish was only added to isn't among
+ * them: it can be the one that is looked for.
  */
 const answeredOrders = new WeakMap<AppServices, unknown[]>();
 /**
- * Returns whether this app has opened the order, and the server has answered. Then it isn't one that is still being
+ * Returns whether this app has opened the order, and the server has answered: then it isn't one that is still being
  * looked for.
  */
 const isAnsweredOrder = (app: AppServices, order: Key | undefined): boolean =>
@@ -69,7 +65,7 @@ const isAnsweredOrder = (app: AppServices, order: Key | undefined): boolean =>
 
 const TWO_COVERS = 'Küver masada iki kez görünüyor: ağ iki kez iletmiş olabilir. Fazlaysa iade edin.';
 
-/** Warns the waiter that a table has two covers. Doesn't wait. */
+/** Warns the waiter that a table has two covers. */
 export function warnOfTwoCovers(app: AppServices, { masano }: Table): void {
   const text = `${translate._('Masa')} ${masano}: ${translate._(TWO_COVERS)}`;
   void app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
@@ -116,7 +112,7 @@ export class OrderRequests {
     return lines.map(line => ({ ...line, _key_rst_siparis: key }));
   }
 
-  /** Fetches the unpaid lines of the table. Undefined without an answer. */
+  /** Fetches the unpaid lines of the table. */
   private fetchUnpaidLines = (): Promise<TableOrderLine[] | undefined> =>
     fetchTableLines(this.app, this.place().table!._key);
 
@@ -126,7 +122,6 @@ export class OrderRequests {
    */
   private async fetchLineKeys(order: Key): Promise<Key[] | undefined> {
     const all = await this.fetchAllLines(order);
-    // Who may not read orders sees at least what isn't paid yet.
     if (Array.isArray(all)) return all.map(line => line._key);
     return all.state === 'refused' ? (await this.fetchUnpaidLines())?.map(line => line._key) : undefined;
   }
@@ -149,8 +144,8 @@ export class OrderRequests {
   }
 
   /**
-   * Returns what the device stores of a request with these lines, to find the order if its answer is lost: the lines,
-   * and which ones the table had before. Stores and sends nothing. Call `ensureKnownLines` before.
+   * Returns what the device stores of a request with these lines, to find the order if its answer is lost. Call
+   * `ensureKnownLines` before.
    */
   describeRequest = (lines: readonly OrderLine[]): Omit<SentOrder, 'at'> => ({
     lines,
@@ -159,10 +154,7 @@ export class OrderRequests {
     knownAt: this.knownAt,
   });
 
-  /**
-   * Sends lines to the kitchen at once, without asking, and returns the outcome. Shows no refusal: the caller does.
-   * Doesn't look whether they are there already, and removes none from the order.
-   */
+  /** Sends lines to the kitchen, without looking whether they are there already. The caller shows a refusal. */
   async sendOrder(
     lines: readonly OrderLine[],
     { guests, unpayable }: WholeOrderChoices,
@@ -212,9 +204,8 @@ export class OrderRequests {
   }
 
   /**
-   * Looks for a sent order among what was paid since and, if the table was moved or joined with another one, at all
-   * tables. `candidates` is set if only the waiter can tell. Undefined without an answer. `there`: the table's unpaid
-   * lines.
+   * Does the second half of `findSentOrder`: looks among what was paid since and, if the table was moved or joined with
+   * another one, at all tables. `there`: the table's unpaid lines.
    */
   private async findPaidOrMoved(
     order: SentOrder,
@@ -250,7 +241,7 @@ export class OrderRequests {
       !isAnsweredOrder(this.app, row._key);
     const moved = later.filter(isMoved);
     if (!isEmptied && !wentAlong.length && !moved.length) return found;
-    // The table was moved, or joined with another one: its lines are there now, so look at all tables.
+    // Its lines are there now.
     const unpaidLines = await fetchAllUnpaidLines(this.app, BACKGROUND_OPTIONS);
     if (!unpaidLines) return undefined;
     const to = unpaidLines
@@ -277,9 +268,9 @@ export class OrderRequests {
   }
 
   /**
-   * After the first order of a new table: stores whom the table is charged to, and charges its cover, without asking.
-   * Returns what failed, "masa bilgisi ve küver", for the caller to tell; "" if nothing did. `count`: lines of this
-   * order. If the table has others too, only the user who has begun the order does this.
+   * After the first order of a new table: stores whom the table is charged to, and charges its cover. Returns what
+   * failed, "masa bilgisi ve küver", for the caller to tell; "" if nothing did. `count`: lines of this order. If the
+   * table has others too, only the user who has begun the order does this.
    */
   async saveInfoAndCover(order: Key, count: number, { guests, waiter }: Choices): Promise<string> {
     const { info, cover, table, kind } = this.place();

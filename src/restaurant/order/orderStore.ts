@@ -61,10 +61,8 @@ class DraftFile {
     }
   }
 
-  /** Returns the stored draft, undefined if there is none. */
   load = async (): Promise<OrderDraft | undefined> => this.folder.read<OrderDraft>(await this.name);
 
-  /** Stores the draft; deletes it if it is undefined. */
   save = async (typed?: OrderDraft): Promise<void> => {
     const name = await this.name;
     await (typed ? this.folder.write(name, typed) : this.folder.remove(name));
@@ -111,8 +109,8 @@ class OrderStore {
   }
 
   /**
-   * Creates a new order for a place, even if it has one, adds it to the store and returns it at once. The order then
-   * restores its draft by itself; `restored` resolves when that is done. Sends nothing.
+   * Creates a new order for a place, even if it has one, and adds it to the store. The order then restores its draft by
+   * itself.
    */
   private createOrder(place: CounterPlace, app: AppServices, questions: WaiterQuestions): CounterSale;
   private createOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder;
@@ -144,7 +142,6 @@ class OrderStore {
   /** Keys of tables whose order the kitchen has got from here, until a board shows it. */
   readonly justServedTables = new Set<string>();
 
-  /** Notes the state of a table's order. */
   private notePendingState(table: string, now: PendingState | undefined): void {
     const { [table]: before, ...others } = this.pendingTables.get();
     if (before === 'sending' && !now) this.justServedTables.add(table);
@@ -153,7 +150,7 @@ class OrderStore {
 
   /**
    * Restores the drafts that an earlier run of the app has left on the device for these places, and waits for that.
-   * Places that have an order already are left alone. Sends nothing and asks nothing.
+   * Places that have an order already are left alone.
    */
   async restoreDrafts(
     places: readonly OrderPlace[],

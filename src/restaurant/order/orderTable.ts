@@ -79,7 +79,6 @@ export class OrderTable {
     this.noteOrder({ _key: order });
   }
 
-  /** Returns the persons whose bill was printed although these lines are for them. */
   printedBills = (lines: readonly OrderLine[]): string[] =>
     printedBillsOf(this.place.get().table?.order, lines);
 

@@ -52,9 +52,8 @@ export interface OrderDraft {
 export interface OrderDependencies extends DishQuestions {
   /** Stores the draft on the device; deletes it if it is undefined. */
   saveDraft(typed: OrderDraft | undefined): Promise<void>;
-  /** Returns the draft of an earlier visit, undefined if there is none. */
   loadDraft(): Promise<OrderDraft | undefined>;
-  /** Asks the waiter which of these records is the order that was sent; see `askWhichRecord`. */
+  /** See `askWhichRecord` of `waiterQuestions`. */
   askWhichRecord(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
 
@@ -86,15 +85,13 @@ export class PendingOrder extends OrderEntry {
   private storedLineCount = 0;
   private readonly requests: OrderRequests;
   private readonly table: OrderTable;
-  /** Resolves when the draft of an earlier visit was restored. */
   readonly restored: Promise<void>;
   /** Resolves when the lines of the table were read, which begins with the first dish. False if that failed. */
   private isTableRead?: Promise<boolean>;
   protected runningCheck?: Promise<void>;
 
   /**
-   * Begins to restore the draft of an earlier visit; `restored` resolves then. Stores each change of lines and choices
-   * on the device from now on. Sends nothing.
+   * Begins to restore the draft of an earlier visit. Stores each change of lines and choices on the device from now on.
    */
   constructor(
     place: OrderPlace,
@@ -120,8 +117,7 @@ export class PendingOrder extends OrderEntry {
    * before the next try. Does nothing while the order is being sent.
    */
   reopen(place: OrderPlace): void {
-    // While it is being sent, the order stays with the table that it was meant for: the board may show an older
-    // state.
+    // The order stays with the table that it was meant for: the board may show an older state.
     if (this.state.get() === 'sending') return;
     const { info, cover } = this.place;
     const waits = this.lines.get().length > 0;
@@ -150,10 +146,7 @@ export class PendingOrder extends OrderEntry {
     if (this.state.get() !== 'sending') this.place = { ...this.place, table };
   }
 
-  /**
-   * Fetches the table's open order, to be called now and then while the waiter types: colleagues may move the table or
-   * have it paid. Shows no failures.
-   */
+  /** Reads the table again, to be called now and then while the waiter types. Shows no failures. */
   async followTable(): Promise<void> {
     if (this.state.get() === 'typing') await this.table.refresh();
   }
@@ -165,7 +158,7 @@ export class PendingOrder extends OrderEntry {
     return translate._(kind === 'counter' ? 'Self Servis' : 'Ödenmez Fişi');
   }
 
-  /** Shows a message that begins with the place. Doesn't wait. */
+  /** Shows a message that begins with the place. */
   protected showMessage(text: string, type: 'Success' | 'Warning' | 'Error'): void {
     this.app.showMessage(`${this.placeName}: ${translate._(text)}`, type);
   }
@@ -175,7 +168,6 @@ export class PendingOrder extends OrderEntry {
     void this.app.askUser('Uyarı!', `${this.placeName}: ${translate._(text)}`, ['Tamam'], 'Warning');
   }
 
-  /** Returns whether a line was sent and can't be changed until its answer is known. */
   isLocked = (line: Pick<OrderLine, 'kalemid'>): boolean =>
     this.state.get() !== 'typing' && !!this.sentOrder?.lines.some(one => one.kalemid === line.kalemid);
 
@@ -187,7 +179,6 @@ export class PendingOrder extends OrderEntry {
     if (this.place.kind === 'table') this.isTableRead = this.requests.ensureKnownLines();
   }
 
-  /** Whether the user may cancel printed bills. */
   get mayCancelBills(): boolean {
     return this.app.userSettings().hasRight('rst.rst1000.06');
   }
@@ -195,7 +186,7 @@ export class PendingOrder extends OrderEntry {
   /**
    * Returns why these lines can't be sent, as a text to show: there are none, no account is chosen for an order that
    * nobody pays for, a bill was printed that the user may not cancel, or a currency has no exchange rate. Undefined if
-   * they can. Shows and asks nothing.
+   * they can.
    */
   private refusal(lines: readonly OrderLine[]): string | undefined {
     if (!lines.length) return 'rst00023';
@@ -208,8 +199,7 @@ export class PendingOrder extends OrderEntry {
 
   /**
    * Waits for all prices, and returns the lines that can be sent or paid: those with a quantity above 0. May ask for
-   * the number of guests. Undefined if the waiter leaves that question, or after telling him what is missing. Sends
-   * nothing.
+   * the number of guests. Undefined if the waiter leaves that question, or after telling him what is missing.
    */
   protected async ensureSendable(): Promise<OrderLine[] | undefined> {
     await this.waitForPrices();
@@ -222,7 +212,7 @@ export class PendingOrder extends OrderEntry {
   /**
    * Asks the waiter before an order is sent to a table where other guests may sit by now: it was sent before without
    * success, or the table has another open order than when its first dish was entered. True without asking in all other
-   * cases; false if he leaves.
+   * cases.
    */
   private async confirmOldOrder(): Promise<boolean> {
     if (!this.isFromEarlierVisit && !this.table.hasOtherOrder) return true;
@@ -237,9 +227,9 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Checks everything that could prevent sending, and returns what the device stores of the request; doesn't send the
-   * order. Reads the table, asks if other guests may sit there by now, and cancels printed bills of those who order
-   * again. Undefined after telling the waiter why the order can't be sent, or after his no.
+   * Checks everything that could prevent sending, and returns what the device stores of the request. Reads the table,
+   * asks if other guests may sit there by now, and cancels printed bills of those who order again. Undefined after
+   * telling the waiter why the order can't be sent, or after his no.
    */
   private async prepareRequest(): Promise<Omit<SentOrder, 'at'> | undefined> {
     if (!(await this.ensureSendable())) return undefined;
@@ -296,7 +286,6 @@ export class PendingOrder extends OrderEntry {
     missing: 'Sipariş mutfağa ulaşmadı, tekrar gönderin.',
   };
 
-  /** Warns the waiter that the server has the request twice. */
   private warnOfDuplicates = (): void => this.showWarning(this.texts.duplicates);
 
   /** Returns other requests without an answer that the server's record of this one could also belong to. */
@@ -405,10 +394,6 @@ export class PendingOrder extends OrderEntry {
     return this.runningCheck;
   }
 
-  /**
-   * Looks whether a request without an answer has arrived. If so, removes its lines; if not, the waiter can send them
-   * again. Tells him either way. Does nothing if no request is waiting, or if the server can't tell now.
-   */
   private async checkSentOrderOnce(): Promise<void> {
     await this.restored;
     await this.possibleDuplicates.check(this.isAwaited);
@@ -433,19 +418,18 @@ export class PendingOrder extends OrderEntry {
 
   /**
    * Forgets the request that was stored, with its problem and the account that nobody pays for. Lines stay, and so do
-   * the choices for the next dishes. Changes nothing on the server.
+   * the choices for the next dishes.
    */
   private endRequest(): void {
     this.sentOrder = undefined;
     this.isFromEarlierVisit = false;
     this.problem.set('');
-    // The next order that nobody pays for can be for another account.
     if (hasKey(this.choices.get().unpayable)) this.choices.change({ unpayable: '' });
   }
 
   /**
    * Removes the lines that the server has stored from this order; those that were added since stay. If the quantity of
-   * a line was raised since it was sent, the difference stays as a new line. Tells the waiter nothing.
+   * a line was raised since it was sent, the difference stays as a new line.
    */
   protected removeStoredLines(): void {
     const there = this.sentOrder?.lines ?? [];
@@ -487,10 +471,7 @@ export class PendingOrder extends OrderEntry {
     else this.showMessage(said, 'Success');
   }
 
-  /**
-   * Deletes the lines that weren't sent, without asking. Those that the kitchen may have stay, and are still looked
-   * for.
-   */
+  /** Deletes the lines that weren't sent. Those that the kitchen may have stay, and are still looked for. */
   deleteUnsentLines(): void {
     this.lines.set(this.lines.get().filter(this.isLocked));
     if (this.state.get() === 'typing') this.sentOrder = undefined;
@@ -503,10 +484,7 @@ export class PendingOrder extends OrderEntry {
     return undefined;
   }
 
-  /**
-   * Stores the order on the device: lines, choices, payer, cover, and a request without an answer. Deletes the draft if
-   * there are no lines and nothing is left to check. Sends nothing.
-   */
+  /** Stores the order on the device. Deletes the draft if there are no lines and nothing is left to check. */
   protected saveDraft(): Promise<void> {
     const lines = this.lines.get();
     const { info, cover } = this.place;
@@ -528,10 +506,7 @@ export class PendingOrder extends OrderEntry {
     );
   }
 
-  /**
-   * Takes over the draft of an earlier visit, and shows that above its lines. If the order was sent and not answered,
-   * those lines can't be changed until it is known whether the kitchen has them. Sends nothing.
-   */
+  /** Takes over the draft of an earlier visit, and shows that above its lines. */
   private restore({ lines, choices, info, cover, order, sent, isUnknown }: OrderDraft): void {
     this.lastLineId = Math.max(...lines.map(line => line.kalemid));
     this.sentOrder = sent;

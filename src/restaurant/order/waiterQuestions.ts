@@ -30,7 +30,7 @@ export async function askWhichRecord(
 }
 
 export const waiterQuestions = {
-  /** Asks for the price of a dish, and once more if it is 0. Undefined if the waiter leaves. */
+  /** Asks for the price of a dish, and once more if it is 0. */
   async askForPrice(dish: string): Promise<string | undefined> {
     const typed = await askForNumberOnKeypad({ title: 'Fiyat Gir', text: dish, ...MONEY_RULES });
     if (typed === undefined || Number(typed)) return typed;
@@ -38,7 +38,7 @@ export const waiterQuestions = {
     const answer = await askUser({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
     return answer === 'Tamam' ? typed : undefined;
   },
-  /** Asks for the number of guests: "1" to "30". Undefined if the waiter leaves. */
+  /** Asks for the number of guests: "1" to "30". */
   askForGuestCount: () => pickOption({ title: 'Kişi Sayısı', options: GUEST_COUNTS }),
   askWhichRecord,
 };

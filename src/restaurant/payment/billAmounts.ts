@@ -61,8 +61,8 @@ export const methodColor = (method: PaymentMethod): string => colors[method.turu
 
 /**
  * Returns the methods by which this company lets a bill be paid, without amounts, in the order of their buttons.
- * Fetches nothing. `mayRoom`: it can be charged to a hotel room. `advance`: the money is taken in advance, so there are
- * no discounts, accounts and rooms.
+ * `mayRoom`: it can be charged to a hotel room. `advance`: the money is taken in advance, so there are no discounts,
+ * accounts and rooms.
  */
 export function createPaymentMethods(
   { parameters, settings, currencies, paymentPlans }: RestaurantData,
@@ -114,10 +114,7 @@ const amountPaidBy = (methods: readonly PaymentMethod[], turu: PaymentKind): Big
     'tutar',
   );
 
-/**
- * Returns a bill with these methods and what was entered for them, and computes all totals anew. `excessCash`: what the
- * guest has given in cash beyond what was left to pay; the change is that without the tip.
- */
+/** Returns a bill with these methods and what was entered for them, and computes all totals anew. */
 function withTotals(
   { due, ordered, isAdvance }: Sums,
   methods: readonly PaymentMethod[],
@@ -279,7 +276,6 @@ export function withDiscount(bill: Bill, rate: unknown): Bill {
   const before = withoutPayments(bill);
   const method = before.methods.find(one => one.turu === 'İ');
   const whole = discountAmount(before.ordered, rate);
-  // Who has paid nearly all in advance gets what is left.
   const value = whole.gt(toBigOrZero(before.remaining)) ? toBigOrZero(before.remaining) : whole;
   return method && value.gt(0) ? withPayment(before, method.id, value.toFixed(2)) : before;
 }

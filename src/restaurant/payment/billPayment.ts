@@ -109,7 +109,7 @@ export class BillPayment {
 
   /**
    * Returns what the waiter has to know before he leaves the screen, as a text for a question: the terminal has, or may
-   * have, taken money, or payments were entered and not stored. Undefined if there is nothing. Doesn't ask him.
+   * have, taken money, or payments were entered and not stored. Undefined if there is nothing.
    */
   async leaveWarning(): Promise<string | undefined> {
     const money = await paymentLeaveWarning({ _key: this.terminalId });
@@ -151,10 +151,7 @@ export class BillPayment {
     return !!isStored;
   }
 
-  /**
-   * Fetches what is still to be paid. If the server doesn't answer or refuses, returns that outcome; the waiter was
-   * told unless `silent`.
-   */
+  /** Fetches what is still to be paid; see `fetchTableBill`. */
   private fetchCurrentBill(silent = false): Promise<CurrentBill | CallOutcome> {
     const { order, person } = this.screenParams;
     const { bill, lines } = this.entry;
@@ -211,9 +208,9 @@ export class BillPayment {
   }
 
   /**
-   * Checks the bill, has the terminal take its money if it is used, and returns what the device stores of the payment;
-   * doesn't send it. Asks before charging a hotel guest who has checked out, and if the terminal has taken money for
-   * this order but isn't used now. Undefined after a no, or if it can't be stored now; the waiter was told.
+   * Checks the bill, has the terminal take its money if it is used, and returns what the device stores of the payment.
+   * Asks before charging a hotel guest who has checked out, and if the terminal has taken money for this order but
+   * isn't used now. Undefined after a no, or if it can't be stored now; the waiter was told.
    */
   private async prepareRequest(): Promise<Omit<SentPayment, 'at'> | undefined> {
     const { restaurantData, advance } = this.screenParams;
@@ -253,10 +250,6 @@ export class BillPayment {
     };
   }
 
-  /**
-   * Sends the payment to the server at once and returns the outcome. Doesn't check the bill, or look whether the
-   * payment is there already. Shows a failure, but no success.
-   */
   private sendPayment(): Promise<CallOutcome> {
     const { restaurantData, hall, order, sale, person } = this.screenParams;
     const { entry } = this;
@@ -279,8 +272,7 @@ export class BillPayment {
 
   /**
    * Looks at the server whether a payment without an answer is stored, and tells the waiter: it is, or he has to take
-   * it again. Never asks him or sends it again. Says nothing while the server can't tell. Does nothing while a payment
-   * is being stored.
+   * it again. Says nothing while the server can't tell. Does nothing while a payment is being stored.
    */
   async checkPendingPayment(): Promise<void> {
     if (!this.request.pending.get() || this.isSaving.get()) return;
@@ -346,8 +338,8 @@ export class BillPayment {
   }
 
   /**
-   * Checks the bill, sends the payment and tells the waiter the outcome. True if the server has it; also, with a
-   * warning, if it was refused because the bill is closed by now: a colleague may have taken the money.
+   * Does what `save` says. True also, with a warning, if the payment was refused because the bill is closed by now: a
+   * colleague may have taken the money.
    */
   private async completePayment(): Promise<boolean> {
     const { advance, order, sale } = this.screenParams;
@@ -384,8 +376,7 @@ export class BillPayment {
           !!sendResult.recoveredRecord,
         );
       }
-      // The bill is closed although this payment was refused: the network has sent it twice, or a colleague was
-      // faster.
+      // The network has sent it twice, or a colleague was faster.
       this.app.showMessage(
         [billPrefix(this.screenParams) + translate._(MAYBE_OTHERS), ...sendResult.refused],
         'Warning',
@@ -432,7 +423,7 @@ export class BillPayment {
 
   /**
    * Shows why the payment wasn't stored, beginning with its table or order. If the screen was closed, as a dialog,
-   * because the waiter believes that the bill is paid; else as a message. Doesn't wait.
+   * because the waiter believes that the bill is paid; else as a message.
    */
   private showProblem(problem: string): void {
     const text = billPrefix(this.screenParams) + translate._(problem);

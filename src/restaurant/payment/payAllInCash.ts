@@ -10,8 +10,7 @@ const nobody = async () => undefined;
 
 /**
  * Pays a whole sale over the counter in cash, without opening the payment screen or asking for the amount, and tells
- * the waiter the outcome. Asks only about an earlier payment without an answer. If it fails, the sale stays as it was
- * entered.
+ * the waiter the outcome. If it fails, the sale stays as it was entered.
  */
 export async function payAllInCash(screenParams: PaymentParams): Promise<void> {
   const till = new BillPayment(screenParams, appServices, {

@@ -39,14 +39,11 @@ export type GuestCard = Partial<GuestCardRow>;
 
 /** What is asked while a payment is entered. */
 export interface EntryQuestions {
-  /**
-   * Asks for an amount in the method's currency. `value`: the proposed one, `limit`: the largest. Undefined if the
-   * waiter leaves.
-   */
+  /** Asks for an amount in the method's currency. `value`: the proposed one, `limit`: the largest. */
   askForAmount(method: PaymentMethod, value: string, limit?: string): Promise<string | undefined>;
-  /** Has the waiter pick an account. Undefined if he leaves. */
+  /** Has the waiter pick an account. */
   pickAccount(): Promise<Payer | undefined>;
-  /** Has the waiter pick a hotel guest's card. Undefined if he leaves. */
+  /** Has the waiter pick a hotel guest's card. */
   pickGuestCard(): Promise<GuestCard | undefined>;
 }
 
@@ -159,7 +156,6 @@ export class PaymentEntry {
     if (!account || this.account.get()) return account !== undefined;
     if (!this.hasPayments) this.setAccount(account);
     else {
-      // It couldn't be read before the money was entered.
       this.account.set(account);
       if (toBigOrZero(this.discountRateOf(account)).gt(0))
         this.app.showMessage('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
@@ -175,7 +171,7 @@ export class PaymentEntry {
 
   /**
    * Returns the account's own discount in percent. 0 if it has none or the company gives none here; also if the bill
-   * has a dish of a campaign, which the waiter is told. Doesn't enter it.
+   * has a dish of a campaign, which the waiter is told.
    */
   private discountRateOf({ indirimorani }: Payer): unknown {
     if (!this.givesDiscounts || !toBigOrZero(indirimorani).gt(0)) return 0;
@@ -199,8 +195,8 @@ export class PaymentEntry {
   }
 
   /**
-   * Clears all payments that were entered, and payers that were picked with them, without asking. The account's own
-   * discount stays, as nobody has typed it.
+   * Clears all payments that were entered, and payers that were picked with them. The account's own discount stays, as
+   * nobody has typed it.
    */
   clearAmounts = (): void => {
     if (this.isSaving.get()) return;
@@ -228,8 +224,8 @@ export class PaymentEntry {
 
   /**
    * Makes sure that a payment on the room or on account has its hotel card or account: asks the waiter if none is
-   * chosen. Asks again with each further amount, because a bill can be charged to one only. False if he leaves, or
-   * after telling him that he has picked another one. True at once for all other methods.
+   * chosen. Asks again with each further amount, because a bill can be charged to one only: false also if he picks
+   * another one, after telling him.
    */
   private async ensurePayer({ turu }: PaymentMethod): Promise<boolean> {
     if (turu !== 'O' && turu !== 'A') return true;

@@ -33,10 +33,7 @@ class PaymentStore {
     void this.deleteOldPayments();
   }
 
-  /**
-   * Deletes notes on payments without an answer from the device if they were sent more than two days ago. Changes
-   * nothing on the server.
-   */
+  /** Deletes notes on payments without an answer from the device if they were sent more than two days ago. */
   private async deleteOldPayments(): Promise<void> {
     for (const name of await this.folder.names()) {
       const sent = await this.folder.read<SentPayment>(name);
@@ -46,7 +43,7 @@ class PaymentStore {
 
   /**
    * Returns the payment of a bill: the one that was being stored when its screen was closed, with what was entered, or
-   * else a new one. A sale over the counter always gets a new one. Opens no screen and sends nothing.
+   * else a new one. A sale over the counter always gets a new one.
    */
   openPayment(screenParams: PaymentParams, app: AppServices, asked: PaymentQuestions): BillPayment {
     const { order, advance } = screenParams;
@@ -79,7 +76,7 @@ class PaymentStore {
 
   /**
    * Notes in `pendingPlaces` how far the payments of a table or delivery are: "sending" if any is being sent, else
-   * "unknown" if any has no answer, else nothing. Several persons can pay at one table.
+   * "unknown" if any has no answer, else nothing.
    */
   private notePaymentState(id: string): void {
     const { [id]: before, ...others } = this.pendingPlaces.get();

@@ -37,8 +37,8 @@ interface PaymentToSend {
 }
 
 /**
- * Returns a payment in the form in which the server takes it; sends nothing. A sale over the counter brings its lines:
- * both are stored together or not at all.
+ * Returns a payment in the form in which the server takes it. A sale over the counter brings its lines: both are stored
+ * together or not at all.
  */
 export function paymentArguments({
   restaurantData,
@@ -85,14 +85,14 @@ export function paymentArguments({
   };
 }
 
-/** Sends a payment, at once. Doesn't look whether it is there already. */
+/** Sends a payment, without looking whether it is there already. */
 export const sendPayment = (app: AppServices, wanted: PaymentToSend): Promise<CallOutcome> =>
   app.callServer('rst_selfservis_ekle', { kart: paymentArguments(wanted) }, CHANGE_OPTIONS);
 
 /**
- * Asks the waiter whether to close the order of a table that nobody pays for, and closes it. Reads the table before: if
- * the bill has changed, asks again; if it can't be read, closes nothing. Then reads it again and tells him the outcome.
- * `title`: that of the question.
+ * Asks the waiter whether to close the order of a table that nobody pays for, closes it and tells him the outcome.
+ * Reads the table before: if the bill has changed, asks again; if it can't be read, closes nothing. `title`: that of
+ * the question.
  */
 export async function confirmAndCloseUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
   const { order, restaurantData, screenParams } = open;

@@ -83,7 +83,7 @@ const soldLines = (lines: readonly BillLine[]) => lines.filter(line => toBigOrZe
 
 /**
  * Returns the bill as the terminal takes it: the lines of the receipt, and what is to be paid by card in the main
- * currency. Lines without an amount above 0 are left out. Takes no money.
+ * currency.
  */
 function createSaleDocument({ id, bill, lines, billing, services }: TerminalPayment): Row & { _key: Key } {
   const sold = soldLines(lines);
@@ -116,9 +116,9 @@ function createSaleDocument({ id, bill, lines, billing, services }: TerminalPaym
 }
 
 /**
- * Has the terminal take the card payments of a bill, and returns what it has answered. If it has taken them at an
- * earlier try, it takes nothing, and returns that answer. Undefined if it has taken nothing or another amount, or if a
- * VAT rate is missing; the waiter was told. Doesn't store the payment on the server.
+ * Has the terminal take the card payments of a bill, and returns what it has answered; the caller stores the payment on
+ * the server. If the terminal has taken them at an earlier try, it takes nothing, and returns that answer. Undefined if
+ * it has taken nothing or another amount, or if a VAT rate is missing; the waiter was told.
  */
 export async function payWithTerminal(app: AppServices, paid: TerminalPayment): Promise<Row | undefined> {
   const untaxed = soldLines(paid.lines).find(line => !taxRateOf(line, paid.services));
@@ -155,14 +155,13 @@ export async function payWithTerminal(app: AppServices, paid: TerminalPayment): 
   return uuid === undefined ? undefined : { ...said, uuid };
 }
 
-/** Fetches a payment plan. Undefined if the server doesn't answer or refuses. */
 async function fetchPlan(app: AppServices, key: Key): Promise<PaymentPlan | undefined> {
   return resultOf(await app.callServer('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
 }
 
 /**
- * Returns what the terminal was asked to take for a bill that isn't closed yet: "275". Undefined for nothing, or if it
- * has refused.
+ * Returns what the terminal has taken, or was asked to take, for a bill that isn't closed yet: "275". Undefined for
+ * nothing.
  */
 export async function amountTakenByTerminal(id: string): Promise<string | undefined> {
   const sale = (await pendingSales.list()).find(one => isPaymentFor(one, { _key: id }));
@@ -179,8 +178,8 @@ const PAID_ELSEWHERE =
 
 /**
  * Asks the waiter whether to go on if the terminal has taken money for this order that isn't booked, on this bill or on
- * another split of it: the guest could pay twice. True without asking if there is none. The terminal's payment is
- * forgotten if he says that it was cancelled there, and stays if another guest is paying now. False if he leaves.
+ * another split of it: the guest could pay twice. The terminal's payment is forgotten if he says that it was cancelled
+ * there, and stays if another guest is paying now.
  */
 export async function confirmPayingWithoutTerminal({ askUser }: AppServices, id: string): Promise<boolean> {
   const [order, ownPerson] = id.split('-');

@@ -16,7 +16,7 @@ interface ReturnedDish {
 
 /**
  * Asks how much of a dish is taken off its bill, and returns it as a positive quantity: "2". It is never more than the
- * line has, and can be "0". If the line has only one, asks whether that one is meant. Undefined if the user leaves.
+ * line has, and can be "0". If the line has only one, asks whether that one is meant.
  */
 export async function askForReturnQuantity({
   name,

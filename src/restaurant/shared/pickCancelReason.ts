@@ -4,7 +4,7 @@ import { ensurePart, type RestaurantData } from './restaurantData';
 
 /**
  * Asks the waiter why something is cancelled, and returns the text of the reason that he picks from the company's list.
- * Undefined if he leaves; also if no reasons are defined or they can't be loaded, which he is told. Cancels nothing.
+ * Undefined also if no reasons are defined or they can't be loaded, which he is told.
  */
 export async function pickCancelReason(restaurantData: RestaurantData): Promise<string | undefined> {
   if (!(await ensurePart(restaurantData, 'cancelReasons'))) return undefined;

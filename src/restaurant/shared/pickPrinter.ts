@@ -7,8 +7,8 @@ import type { Option } from '@/ui/fields/options';
 import type { PrinterClient } from './restaurantData';
 
 /**
- * Asks whose device prints, and returns the key and name of that user. Undefined if the user leaves, or if the list
- * can't be loaded, which he is told. Only asks: the caller stores the answer. `current`: the one that is picked now.
+ * Asks whose device prints, and returns the key and name of that user; the caller stores them. Undefined also if the
+ * list can't be loaded, which he is told. `current`: the one that is picked now.
  */
 export async function pickPrinter(current?: PrinterClient): Promise<PrinterClient | undefined> {
   if (!(await userRecord.ensureLoaded())) {

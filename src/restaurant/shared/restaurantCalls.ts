@@ -34,7 +34,7 @@ export const restaurantCalls = (app: AppServices) => {
   return {
     /** Fetches the menu and the halls. Waits longer for the answer than the others, because the menu is large. */
     fetchMenu: () => send<{ __menugruplari: MenuHeading[]; __salonlar: Hall[] }>({}, {}),
-    /** Fetches the open orders of a hall. `silent`: shows no failures, because the board calls it every few seconds. */
+    /** Fetches the open orders of a hall. */
     fetchHallOrders: (_key_rst_salon: Key, silent = false) =>
       send<HallOrders>({ masalaritazele: true, _key_rst_salon }, { silent, ms: 15_000 }),
 

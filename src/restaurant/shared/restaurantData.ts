@@ -76,7 +76,6 @@ export interface RestaurantData {
   paymentPlans: PaymentPlanWithRate[];
   /** How the company runs its restaurant. */
   settings: Partial<RestaurantSettings>;
-  /** VAT rate, name and unit of the services under which food, drinks and covers are booked. */
   services: Services;
   /** Key of the cash box that is preselected. */
   cashBox: Key;
@@ -119,8 +118,8 @@ async function fetchList<Listed extends Row = Row>(
 }
 
 /**
- * Fetches the VAT rate for sales, the name and the unit of the services under which food, drinks, covers and all else
- * are booked. A service that the company hasn't set is left out; {} if none is set, or without an answer.
+ * Fetches the services under which a bill is booked. One that the company hasn't set is left out; {} also without an
+ * answer.
  */
 async function fetchServices(app: AppServices, settings: Partial<RestaurantSettings>): Promise<Services> {
   const keyOf = (role: Role) => settings[`_key_scf_hizmetkart_${role}`];
@@ -194,7 +193,6 @@ const MAX_DAYS_WITHOUT_RATES = 10;
 /**
  * Fetches the currencies with their exchange rates for the data's day. If any has none on that day, also fetches the
  * ten days before, and takes its latest one; "0" if it has none there either. Undefined if any answer is missing.
- * Changes nothing in `restaurantData`.
  */
 async function fetchCurrencies(app: AppServices, { day, parameters }: RestaurantData): Promise<LoadedData> {
   const [listed, ofDay] = await Promise.all([
@@ -276,10 +274,7 @@ const partLoaders: Record<
   unpayable: createListLoader('unpayable', 'rst_odenmez_listele'),
 };
 
-/**
- * Returns the function `loadPart` for this data: it fetches a part once, writes it into `restaurantData`, and returns
- * whether the part is there. After a missing answer the next call fetches it again. Fetches nothing by itself.
- */
+/** Returns `loadPart` for this data. It writes the parts into `restaurantData`. */
 function createPartLoader(app: AppServices, restaurantData: RestaurantData): RestaurantData['loadPart'] {
   const asked: Partial<Record<DataPart, Promise<boolean>>> = {};
   const read = async (part: DataPart) => {
@@ -294,10 +289,7 @@ function createPartLoader(app: AppServices, restaurantData: RestaurantData): Res
   };
 }
 
-/**
- * Loads a part without which the waiter can't go on, and shows that he has to wait. False without an answer, after
- * telling him.
- */
+/** Loads a part without which the waiter can't go on, and shows that he has to wait. */
 export async function ensurePart(restaurantData: RestaurantData, part: DataPart): Promise<boolean> {
   const has = await showWhileWaiting(restaurantData.loadPart(part));
   if (!has) infoPanel.updatePanel('Sunucudan yanıt alınamadı. Tekrar deneyin.', 'Warning');
@@ -310,7 +302,7 @@ export const preloadParts = ({ loadPart }: RestaurantData): Promise<unknown> =>
 
 /**
  * Fetches the menu and the halls, with their tables but without open orders. All other lists are empty until
- * `ensurePart` loads them. Undefined if the server doesn't answer or refuses, which the user was told.
+ * `ensurePart` loads them.
  */
 export async function fetchRestaurantData(app: AppServices): Promise<RestaurantData | undefined> {
   const [menu, printer] = await Promise.all([restaurantCalls(app).fetchMenu(), loadPrinter()]);
@@ -342,7 +334,7 @@ export async function fetchRestaurantData(app: AppServices): Promise<RestaurantD
 
 /**
  * Fetches the day's exchange rates, and returns whether one of them differs from the loaded one. False without an
- * answer, which nobody is told. Doesn't change the loaded data.
+ * answer, which nobody is told.
  */
 async function hasNewRates(
   app: AppServices,

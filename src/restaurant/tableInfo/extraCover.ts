@@ -40,22 +40,21 @@ export class ExtraCover {
     private readonly table: Table,
   ) {}
 
-  /** Fetches the covers on the table's bill. Undefined without an answer. */
+  /** Fetches the covers on the table's bill. */
   private async fetchCovers(): Promise<TableOrderLine[] | undefined> {
     const lines = await fetchTableLines(this.app, this.table._key, { silent: true, ms: 20_000 });
     return lines?.filter(line => line.kalemturu === 'K');
   }
 
-  /** Fetches what each guest pays. False without an answer. */
+  /** Fetches what one more guest pays. False if the server doesn't answer or refuses, which nobody is told. */
   load(): Promise<boolean> {
     this.loading = this.fetchAmountPerGuest();
     return this.loading;
   }
 
   /**
-   * Fetches the covers on the table's bill, and notes what one more guest pays: the hall's price for a guest, or else
-   * the charged covers divided by the guests. It stays "0" if the table pays no cover. Charges nothing. False if the
-   * server doesn't answer or refuses, which nobody is told.
+   * Notes what one more guest pays: the hall's price for a guest, or else the charged covers divided by the guests. It
+   * stays "0" if the table pays no cover.
    */
   private async fetchAmountPerGuest(): Promise<boolean> {
     const lines = await this.fetchCovers();
@@ -77,9 +76,9 @@ export class ExtraCover {
     toBigOrZero(this.amountPerGuest.get()).times(Math.max(0, guests)).toFixed(2);
 
   /**
-   * Charges the cover of guests who have come since, without asking, if the waiter wants it (`isWanted`). `guests`: how
-   * many there are now, `before`: how many there were. Returns the charged amount, "0" for nothing, or the problem,
-   * which the caller shows. A second call doesn't charge the same guests again.
+   * Charges the cover of guests who have come since, if the waiter wants it (`isWanted`). `guests`: how many there are
+   * now, `before`: how many there were. Returns the charged amount, "0" for nothing, or the problem, which the caller
+   * shows. A second call doesn't charge the same guests again.
    */
   async chargeNewGuests(guests: number, before: number): Promise<{ sum: string } | { problem: string }> {
     const more = guests - Math.max(before, this.chargedGuests);
@@ -97,8 +96,8 @@ export class ExtraCover {
   }
 
   /**
-   * Returns the request with which `sendOnce` charges this amount to the table; sends nothing yet. `kuvermiktari`: the
-   * amount for all new guests together. `kisisayisi`: how many guests there are with the new ones.
+   * Returns the request with which `sendOnce` charges this amount to the table. `kuvermiktari`: the amount for all new
+   * guests together. `kisisayisi`: how many guests there are with the new ones.
    */
   private createRequest(kuvermiktari: string, kisisayisi: number): OnceRequest<SentCover> {
     const { table, restaurantData, app } = this;
