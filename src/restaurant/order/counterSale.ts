@@ -12,6 +12,8 @@ import { type OrderDependencies, PendingOrder } from './pendingOrder';
  * functions.
  */
 export interface SaleToPay {
+  /** When its first dish was entered: stays the same however often the payment screen is opened for it. */
+  begunAt: number;
   lines: readonly OrderLine[];
   /** Locks the lines while the payment is sent: until `finishPaying` they can't be sold again. */
   startPaying(): void;
@@ -127,6 +129,7 @@ export class CounterSale extends PendingOrder {
     };
     return (
       lines && {
+        begunAt: this.begunAt,
         lines,
         startPaying,
         notePending,

@@ -45,6 +45,7 @@ export interface OrderDraft {
   order: Key;
   sent?: SentOrder;
   doubts?: readonly SentOrder[];
+  begunAt?: number;
   isUnknown: boolean;
 }
 
@@ -81,6 +82,8 @@ export class PendingOrder extends OrderEntry {
   );
   /** Whether it was sent at an earlier visit and isn't in the kitchen. Other guests may sit at the table by now. */
   private isFromEarlierVisit = false;
+  /** When its first dish was entered, in milliseconds. */
+  protected begunAt = Date.now();
   /** How many lines of it the kitchen has. */
   private storedLineCount = 0;
   private readonly requests: OrderRequests;
@@ -175,6 +178,7 @@ export class PendingOrder extends OrderEntry {
   private isAwaited = ({ at }: SentOrder): boolean => at === this.sentOrder?.at;
 
   protected onFirstDish(): void {
+    this.begunAt = Date.now();
     this.table.initialOrder = this.place.table?.order?._key ?? '';
     if (this.place.kind === 'table') this.isTableRead = this.requests.ensureKnownLines();
   }
@@ -499,6 +503,7 @@ export class PendingOrder extends OrderEntry {
             order: this.table.initialOrder,
             sent: this.sentOrder,
             doubts,
+            begunAt: this.begunAt,
             // If the app is closed before the answer comes, the next visit has to look for it.
             isUnknown: !!this.sentOrder && this.state.get() !== 'typing',
           }
@@ -507,7 +512,8 @@ export class PendingOrder extends OrderEntry {
   }
 
   /** Takes over the draft of an earlier visit, and shows that above its lines. */
-  private restore({ lines, choices, info, cover, order, sent, isUnknown }: OrderDraft): void {
+  private restore({ lines, choices, info, cover, order, sent, begunAt, isUnknown }: OrderDraft): void {
+    this.begunAt = begunAt ?? this.begunAt;
     this.lastLineId = Math.max(...lines.map(line => line.kalemid));
     this.sentOrder = sent;
     this.isFromEarlierVisit = !!sent;

@@ -167,6 +167,7 @@ test('a sale over the counter without an answer is found by its total, and nothi
   const marks: unknown[] = [];
   const ends: boolean[] = [];
   const sale = {
+    begunAt: 1,
     lines: [{ tutari: '145.00' } as OrderLine],
     startPaying: () => {},
     notePending: async (sent?: PendingRequest) => void marks.push(sent),

@@ -67,7 +67,6 @@ export class BillPayment {
    * payment, and the rest stays open.
    */
   private billOfTerminal?: Bill;
-  private readonly openedAt = Date.now();
   /** Fields with a typed code whose record isn't found yet. Nothing is stored while there are any. */
   private readonly unresolvedFields = new Set<'account' | 'card'>();
   /** Resolves when the payers were fetched; false without an answer. */
@@ -93,8 +92,8 @@ export class BillPayment {
 
   /** Name under which the terminal's payments for this bill are stored. */
   private get terminalId(): string {
-    const { order, person } = this.screenParams;
-    return terminalBillId(keyText(order?._key) || String(this.openedAt), person);
+    const { order, sale, person } = this.screenParams;
+    return terminalBillId(keyText(order?._key) || String(sale?.begunAt), person);
   }
 
   /** Whether the payment closes nothing, because it is an advance. */

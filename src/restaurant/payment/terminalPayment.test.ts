@@ -5,7 +5,10 @@ import { createTestServices } from '@/framework/form/testing';
 import { pendingSales } from '@/framework/payment/pendingSales';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';
-import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
+import { type CounterSale, createOrder } from '@/restaurant/order/counterSale';
+import type { OrderDraft } from '@/restaurant/order/pendingOrder';
+import { dish, tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
+import { advanceClockByMinute } from '../../../demo-server/testing.ts';
 import { BillPayment } from './billPayment';
 import type { PaymentParams } from './billToPay';
 
@@ -125,7 +128,15 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<PaymentPar
   const collection = new BillPayment(opening, { ...world, callServer }, asked);
   const press = (kind: string) =>
     collection.enterPayment(collection.entry.bill.get().methods.find(method => method.turu === kind)!);
-  return { collection, press, stored, lines, asked: world.questionTitles, questions: world.questionTexts };
+  return {
+    app: world,
+    collection,
+    press,
+    stored,
+    lines,
+    asked: world.questionTitles,
+    questions: world.questionTexts,
+  };
 }
 
 describe('a device', () => {
@@ -264,4 +275,42 @@ describe('a device', () => {
       expect([await other.collection.save(), other.asked]).toEqual([true, []]);
     });
   });
+
+  test.each([
+    ['the payment screen was left', false],
+    ['the app was closed', true],
+  ])(
+    'has charged a guest at the counter, and the sale was refused: after %s he pays in cash only after a question',
+    async (_, isClosed) => {
+      let draft: OrderDraft | undefined;
+      const serve = (till: ReturnType<typeof table>) =>
+        createOrder({ restaurantData: testRestaurantData(), hall: testHall, kind: 'counter' }, till.app, {
+          askForPrice: nobody,
+          askForGuestCount: nobody,
+          askWhichRecord: nobody,
+          loadDraft: async () => draft,
+          saveDraft: async typed => {
+            draft = typed;
+          },
+        });
+      const pay = async (order: CounterSale, kind: string, till: Partial<PaymentParams> & Till = {}) => {
+        const at = { order: undefined, table: undefined, sale: await order.prepareSale() };
+        const { collection, press, ...world } = table({ ...at, ...till });
+        await collection.load();
+        collection.entry.setUsesTerminal(kind === 'X');
+        await press(kind);
+        return [await collection.save(), world.asked];
+      };
+      const first = serve(table());
+      await first.addDish(dish('Pide', 275));
+      expect(await pay(first, 'X', { refuses: 1 })).toEqual([false, []]);
+      const again = isClosed ? serve(table()) : first;
+      expect(await pay(again, 'P')).toEqual([false, ['Ödeme Cihazı']]);
+      // The next guest has nothing to do with it.
+      again.deleteUnsentLines();
+      advanceClockByMinute();
+      await again.addDish(dish('Pide', 275));
+      expect(await pay(again, 'P')).toEqual([true, []]);
+    },
+  );
 });
