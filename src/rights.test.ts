@@ -8,7 +8,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import { connectToScreen, rowMenuActions } from '@/framework/list/rowActions';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
-import { fetchByPartOfCode } from '@/ui/lookup/lookup';
+import { fetchByTypedCode } from '@/ui/lookup/lookup';
 import { openListTabs } from '../demo-server/openLists.ts';
 import { registeredScreens } from '../demo-server/registeredScreens.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
@@ -26,21 +26,40 @@ async function enter(user: string, code = 2) {
   return demo;
 }
 
-test('a typed code finds what its list would offer: no passive customer, and none of another branch', async () => {
-  const { callAsColleague, findRow } = await enter('depo', 1);
+test('a typed code selects exactly that customer, and no other one in place of a passive one or one of another branch', async () => {
+  const { addFault, callAsColleague, callServer, findRow } = await enter('depo', 1);
   const { _key } = findRow('scf_carikart', 'carikartkodu', '120.002');
   const coast = findRow('sis_sube', 'subeadi', 'Sahil')._key;
   callAsColleague('scf_carikart_guncelle', { kart: { _key, _key_sis_sube: coast } }, 'demo');
+  const crowd = Array.from({ length: 12 }, (_, i) => `A1${i}`);
+  for (const carikartkodu of ['120.0021', '120.0051', 'KIT.1', 'KİT.10', ...crowd, 'A1'])
+    callAsColleague('scf_carikart_ekle', { kart: { carikartkodu, unvan: carikartkodu, durum: 'A' } }, 'demo');
   const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu' };
-  const found = async (no: string) => {
-    const outcome: any = await fetchByPartOfCode(target, no);
-    return outcome.reply.result.map((row: any) => row.carikartkodu);
+  const found = async (code: string) => {
+    const outcome: any = await fetchByTypedCode(target, code);
+    return outcome.reply?.result.map((row: any) => row.carikartkodu) ?? outcome.state;
   };
-  expect([await found('120.001'), await found('120.005'), await found('120.002')]).toEqual([
-    ['120.001'],
-    [],
-    [],
-  ]);
+  for (const [typed, codes] of Object.entries({
+    '120.001': ['120.001'],
+    // Passive
+    '120.005': [],
+    // Of another branch
+    '120.002': [],
+    '0051': ['120.0051'],
+    nihai: ['NIHAI'],
+    niha: ['NIHAI'],
+    'kit.1': ['KIT.1'],
+    a1: ['A1'],
+    'yok.1': [],
+  }))
+    expect([typed, await found(typed)]).toEqual([typed, codes]);
+  // Only the second question, whether another record has exactly this code, gets no answer.
+  jest.mocked(webservice.call).mockImplementationOnce(async (method, args) => {
+    const first = callServer(method, args) as any;
+    addFault({ kind: 'silent', method });
+    return first;
+  });
+  expect(await found('0051')).toBe('unknown');
 });
 
 test.each([

@@ -19,7 +19,7 @@ export const FORMER_TEXTS: Record<string, string> = {
   'NUV Mobile’a hoş geldiniz': 'NUV Mobile hoşgeldiniz',
   'Bu etkinlik bu günde artık yok: silinmiş ya da başka bir güne alınmış.': 'Bu etkinlik artık takvimde yok.',
   'Henüz fotoğraf yok.': 'Kayıt bulunamadı.',
-  'Bu kodda kayıt yok. Adıyla aramak için büyütece dokunun.': 'Kayıt bulunamadı.',
+  'Bu kodda seçilebilecek kayıt yok. Adıyla aramak için büyütece dokunun.': 'Kayıt bulunamadı.',
   'Seri-Lot Girişi': 'Hammadde Seri-Lot Girişi',
   'Şimdi Ödenen': 'Ödenen',
   'kaldı: ödeme türü seçin': 'kaldı: başka ödeme türü seçin',

@@ -58,8 +58,13 @@ async function interpretCode(
   list: ListContext<LoadedData>,
 ): Promise<RequestPart | string> {
   const byShelfCode = [{ field: 'kod', operator: '=', value: code }];
-  const [shelf] =
-    (await fetchRows<ShelfRow>('scf_rafyeri_listele', { filters: byShelfCode, limit: 1, offset: 0 })) ?? [];
+  const shelves = await fetchRows<ShelfRow>('scf_rafyeri_listele', {
+    filters: byShelfCode,
+    limit: 1,
+    offset: 0,
+  });
+  if (!shelves) return NO_CONNECTION;
+  const [shelf] = shelves;
   if (shelf) {
     if (list.screenParams.mode === 'list') productsAction.run(shelf, list);
     return { searchTrees: [['_key', '=', shelf._key]] };

@@ -1,4 +1,4 @@
-import { normalizeForSearch } from '@/core/text';
+import { isSameCode, normalizeForSearch } from '@/core/text';
 import type { Hall, Table } from '@/restaurant/shared/types';
 
 /** A search for a table by its number, or for all tables of an account by its whole code or a part of its name. */
@@ -12,7 +12,7 @@ export type TableSearch =
 export function matchesSearch(wanted: TableSearch | undefined, { order, salonadi, masano }: Table): boolean {
   if (wanted?.by === 'table') return salonadi === wanted.hall && masano === wanted.masano;
   if (!wanted?.text) return false;
-  if (wanted.by === 'carikartkodu') return order?.carikartkodu === wanted.text;
+  if (wanted.by === 'carikartkodu') return isSameCode(order?.carikartkodu, wanted.text);
   return normalizeForSearch(order?.cariunvan ?? '').includes(normalizeForSearch(wanted.text));
 }
 

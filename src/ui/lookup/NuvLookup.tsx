@@ -15,7 +15,7 @@ import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
 import {
   actionOnLeaving,
   fetchByKey,
-  fetchByPartOfCode,
+  fetchByTypedCode,
   findCachedRow,
   type LookupResult,
   type LookupTarget,
@@ -158,7 +158,7 @@ export function NuvLookup(p: NuvLookupProps) {
   async function searchCode(typed: string, isScanned = false) {
     const thisSearch = ++latestSearch.current;
     const [source, filter] = await Promise.all([loadListSource(p.targetscreenid), currentFilter()]);
-    const found = source?.method ? await fetchByPartOfCode({ ...latest.current, filter }, typed) : undefined;
+    const found = source?.method ? await fetchByTypedCode({ ...latest.current, filter }, typed) : undefined;
     const rows = rowsOf(found);
     const { pendingLookup } = latest.current;
     const isFront = !screen || navigation.currentComponentId() === screen;
@@ -190,7 +190,9 @@ export function NuvLookup(p: NuvLookupProps) {
       const hasList = navigation.isRegistered(screenCodeOf(p.targetscreenid));
       keepAsUnresolved(
         typed,
-        hasList ? 'Bu kodda kayıt yok. Adıyla aramak için büyütece dokunun.' : 'Kayıt bulunamadı.',
+        hasList
+          ? 'Bu kodda seçilebilecek kayıt yok. Adıyla aramak için büyütece dokunun.'
+          : 'Kayıt bulunamadı.',
       );
       if (mayOpen && hasList) void pickFromList(typed);
       else infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');

@@ -73,6 +73,12 @@ test.each([
 const refused: CallOutcome = { state: 'refused', reply: { code: 501 }, reasons: ['x'] };
 test.each<[string, string, CallOutcome, { shown: string; key: string; heard: unknown[]; opens?: number }]>([
   ['one match is taken at once', 'C1', done([rows[0]]), { shown: 'C1', key: String(NEAR), heard: [rows[0]] }],
+  [
+    'a whole code is taken beside longer ones',
+    'c1',
+    done(rows),
+    { shown: 'C1', key: String(NEAR), heard: [rows[0]] },
+  ],
   ['a name opens the list', 'Nar', done([]), { shown: 'Nar', key: '7', heard: [], opens: 1 }],
   ['several open the list', 'C', done(rows), { shown: '', key: '', heard: [undefined], opens: 1 }],
   ['no answer keeps the typed code', 'C9', { state: 'unknown' }, { shown: 'C9', key: '7', heard: [] }],

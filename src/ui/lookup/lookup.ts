@@ -3,6 +3,7 @@ import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import { loadDefinition } from '@/core/screenRegistry';
+import { isSameCode, turkishToUpperCase } from '@/core/text';
 import { nextTimestamp } from '@/core/timestamp';
 import { type CallOutcome, rowsOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 
@@ -119,22 +120,51 @@ async function fetchRows(
 
 /** Lists whose server method doesn't understand `__whereOR`. */
 const LISTS_WITHOUT_OR = ['sis9150i'];
+/** How many rows are asked for by a part of their code. */
+const MAX_FOUND = 10;
+
+/** Returns the rows with this code. Capitals and the dots of "i" count only if both spellings exist. */
+function rowsWithCode(rows: readonly Row[], field: string, code: string): Row[] {
+  const same = rows.filter(row => isSameCode(row[field], code));
+  const identical = same.filter(row => String(row[field]).trim() === code);
+  return identical.length ? identical : same;
+}
 
 /**
- * Fetches the rows whose code contains this text, at most ten; the caller chooses among them. Returns the call's
- * outcome, also if it failed, of which the user has been told. Undefined if the list is unknown or doesn't load, or if
- * he has stopped waiting.
+ * Fetches the rows that a typed code can mean; the user chooses if there are several. A record with exactly this code
+ * comes alone. If it can't be chosen, because it is passive for example, the only other row that contains the code
+ * doesn't stand in for it: `[]`. Returns the call's outcome, also if it failed, of which the user has been told.
+ * Undefined if the list is unknown or doesn't load, or if he has stopped waiting.
  */
-export async function fetchByPartOfCode(
+export async function fetchByTypedCode(
   target: LookupTarget,
   code: string,
 ): Promise<CallOutcome<Row[]> | undefined> {
   const source = await loadListSource(target.targetscreenid);
-  const condition = [target.targetresultkey, code];
+  const { targetresultkey: field } = target;
+  const selectable = [...(target.filter ?? []), ...(source?.typedCodeFilters?.() ?? [])];
+  // To the server "nihai" is "NİHAİ", and no part of "NIHAI".
+  const spellings = [...new Set([code, code.toUpperCase(), turkishToUpperCase(code)])];
   const params = LISTS_WITHOUT_OR.includes(target.targetscreenid.toLowerCase())
-    ? { __where: [{ AND: [{ AND: [condition] }] }] }
-    : { __whereOR: [{ OR: [{ AND: [condition] }] }] };
-  return fetchRows(target, [...(target.filter ?? []), ...(source?.typedCodeFilters?.() ?? [])], params, 10);
+    ? { __where: [{ AND: [{ AND: [[field, code]] }] }] }
+    : { __whereOR: [{ OR: spellings.map(spelling => ({ AND: [[field, spelling]] })) }] };
+  const found = await fetchRows(target, selectable, params, MAX_FOUND);
+  const rows = rowsOf(found);
+  if (found?.state !== 'done' || !rows) return found;
+  const answer = (result: Row[]) => ({ ...found, reply: { ...found.reply, result } });
+
+  const exact = rowsWithCode(rows, field, code);
+  const hasMore = rows.length >= MAX_FOUND;
+  if (!hasMore && exact.length) return answer(exact);
+  if (!hasMore && rows.length !== 1) return found;
+  // Asks for a record beyond those ten, or for one that can't be chosen.
+  const hasCode: ListFilterEntry = { field, operator: 'IN', value: spellings.join(',') };
+  const second = await fetchRows(target, hasMore ? [...selectable, hasCode] : [hasCode], {}, MAX_FOUND);
+  const others = rowsOf(second);
+  if (!others) return second;
+  const same = rowsWithCode(others, field, code);
+  if (!same.length) return found;
+  return answer(hasMore ? same : []);
 }
 
 /** Rows fetched by their key, so that a field isn't empty for a moment each time it comes into view. */
