@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { readSettings, settingFaults } from './settings';
 
@@ -25,6 +26,12 @@ test.each([
 
 test('no phone would find an update behind two slashes', () =>
   expect(settingFaults({ UPDATE_URL: 'https://a.b/updates/' }, '.')[0]).toContain('ends without a slash'));
+
+test('npm run build refuses the test tools, with their simulated payment device', () => {
+  const env = { ...process.env, EXPO_PUBLIC_TEST_TOOLS: '1' };
+  const { status, stderr } = spawnSync('npm', ['run', 'build'], { env, encoding: 'utf8', timeout: 20_000 });
+  expect([status, stderr]).toEqual([1, expect.stringContaining('EXPO_PUBLIC_TEST_TOOLS has no place')]);
+}, 30_000);
 
 test('no release is made with what is only there for trying out', () => {
   process.env.EXPO_PUBLIC_TEST_TOOLS = '1';

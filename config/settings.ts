@@ -85,12 +85,15 @@ export function checkSettings(root: string, needed: string[] = []): void {
   if (faults.length) throw new Error(`Settings (see .env.example):\n  ${faults.join('\n  ')}`);
 }
 
-/** For the commands that make a release or an update; Expo's read .env by themselves. */
+/**
+ * Reads and checks the settings for a build that people work with, and throws if they are wrong. Builds for tests and
+ * `npm start` call Expo directly, which reads .env by itself.
+ */
 export function readSettings(root: string, needed: string[]): Record<string, string> {
   const file = join(root, '.env');
-  if (existsSync(file)) process.loadEnvFile(file);
+  if (existsSync(file) && !process.env.EXPO_NO_DOTENV) process.loadEnvFile(file);
   checkSettings(root, needed);
   if (process.env.EXPO_PUBLIC_TEST_TOOLS)
-    throw new Error('EXPO_PUBLIC_TEST_TOOLS has no place in a release.');
+    throw new Error('EXPO_PUBLIC_TEST_TOOLS has no place in a release: its payment device takes no money.');
   return process.env as Record<string, string>;
 }
