@@ -275,6 +275,16 @@ describe('the way in', () => {
     expect(await rememberedChoice()).toBeUndefined();
     expect([data.firma_kodu, data.menu]).toEqual(['', undefined]);
   });
+
+  test.each([
+    ['sis_parametreler_getir', 'company', 'firmanın bilgileri okunamadı'],
+    ['sis_firma_yetki_listesi_getir', 'company', 'firmanın bilgileri okunamadı'],
+    ['sis_mobile_menu_getir', 'menu', 'sisteme bağlandı'],
+  ])('without an answer to %s the login leads to the %s and says so', async (method, step, said) => {
+    answering({ [method]: { code: 500, msg: 'busy' } });
+    expect(await enter(10_000)).toBe(step);
+    expect(infoPanel.msg).toContain(said);
+  });
 });
 
 test.each([

@@ -252,10 +252,13 @@ function stepAfterRefusal(outcome: CallOutcome, attempt: number): LoginStep | un
   return attempt === latestAttempt ? 'outdated' : 'failed';
 }
 
+/** Says why the user has to choose a company again. */
+const COMPANY_UNREAD = 'Son seçtiğiniz firmanın bilgileri okunamadı. Lütfen tekrar bağlanın.';
+
 /**
  * Stores what the login form shows next time, updates the app and opens the company stored on the device. Returns
- * "menu" if that succeeded, "company" if the user has to choose one, also because the stored one couldn't be opened,
- * "failed" if he has given up.
+ * "menu" if that succeeded, "company" if the user has to choose one. He is told if that is because the stored one
+ * couldn't be read. "failed" if he has given up.
  */
 async function openRememberedCompany(
   form: LoginForm,
@@ -274,14 +277,15 @@ async function openRememberedCompany(
   // company.
   if (result === 'gone') await storage.set('kullaniciKodu', '').catch(() => {});
   showGreeting(reply);
+  if (result === 'failed') infoPanel.updatePanel(COMPANY_UNREAD, 'Warning');
   void registerForPush();
   return result === 'open' ? 'menu' : 'company';
 }
 
 /**
  * Opens a company and fiscal period that the user has chosen before, and loads the translations. Returns "open" if that
- * succeeded, "gone" if he can't choose them any more, "failed" if something couldn't be read or he has given up. He is
- * told why only if the companies couldn't be read.
+ * succeeded, "gone" if he can't choose them any more, "failed" if something couldn't be read or he has given up. The
+ * caller tells him so.
  */
 async function openChosenCompany(
   { firmakodu, periodKey, chosenOn }: RememberedChoice,
