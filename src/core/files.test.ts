@@ -24,10 +24,11 @@ test.each([
   ['Şubat özeti #2.pdf', 'Şubat özeti #2.pdf'],
   ['../../databases/app.db', 'app.db'],
   ['C:\\fis\\12.pdf', '12.pdf'],
+  ['fatura\u202Efdp.exe', 'faturafdp.exe'],
   ['..', 'dosya'],
   ['a/..', 'dosya'],
   ['', 'dosya'],
-])('a name from outside stays in its folder: %s', (name, safe) => {
+])('a name from outside stays in its folder and shows its ending: %j', (name, safe) => {
   expect(safeFileName(name)).toBe(safe);
 });
 

@@ -5,16 +5,15 @@ import { files } from '@/platform/files';
 type FolderKind = 'internal' | 'externalStorage' | 'mainBundlePath' | 'cacheStorage' | 'externalDirectory';
 type TextEncoding = 'base64' | 'cp857' | 'utf8';
 
+/** Control characters, and marks for writing direction, which show "faturafdp.exe" as "faturaexe.pdf". */
+const INVISIBLE = /[\p{Cc}\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/gu;
+
 /**
- * Returns a file name without folders and control characters, "a.pdf" for "../../a.pdf", as names from outside must not
- * lead into other folders. "dosya" if nothing is left.
+ * Returns a file name to be shown or saved: without invisible characters, and without folders, "a.pdf" for
+ * "../../a.pdf", as names from outside must not lead into other folders. "dosya" if nothing is left.
  */
 export function safeFileName(name: string): string {
-  const last = name
-    .split(/[\\/]/)
-    .pop()!
-    .replace(/\p{Cc}/gu, '')
-    .trim();
+  const last = name.split(/[\\/]/).pop()!.replace(INVISIBLE, '').trim();
   return /^\.*$/.test(last) ? 'dosya' : last;
 }
 

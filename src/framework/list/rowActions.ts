@@ -24,8 +24,9 @@ import { type ListAction, type ListContext, type ListMenu, type Row, rowWithText
 
 /** Returns the row's title and, if that is another one, the name of its owner: a code alone is easily mistaken. */
 function namesOf({ body }: ListModel, row: Row): string[] {
-  const { nameField = '', titleField = nameField } = body.row;
-  return [row[titleField], ownerName(row, row[titleField])].filter(Boolean).map(String);
+  const { nameField = '', titleField = nameField, shownValues } = body.row;
+  const title = { ...row, ...shownValues?.(row) }[titleField];
+  return [title, ownerName(row, row[titleField])].filter(Boolean).map(String);
 }
 /** Returns what the user calls a row: "FT000012 · Yılmaz Ltd". "" if it has no name. */
 export const nameOfRow = (model: ListModel, row: Row): string => namesOf(model, row).join(' · ');

@@ -1,9 +1,30 @@
+import { resultOf } from '@/core/webservice';
 import { openWithSlowRates } from '@/framework/form/testing';
+import type { ListModel } from '@/framework/list/listModel';
+import { nameOfRow } from '@/framework/list/rowActions';
+import { rowWithTexts } from '@/framework/list/types';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { AttachedFileForm } from './attachedFileForm';
+import { AttachedFileList } from './attachedFileList';
 import { FURTHER_PHOTOS } from './PhotoBar';
 
 const photo = (name: string) => ({ name, type: 'image/jpeg', size: 3, base64: btoa(name) });
+
+test('a received file shows its real ending in the list’s rows and questions, and in its form', async () => {
+  const { callServer } = createDemoCompany();
+  const file = { dosyaadi: 'fatura\u202Efdp.exe', datatipi: 'text/plain', data: btoa('x') };
+  const key = resultOf(callServer('sis_dosya_ekle', { kart: file }));
+  const row = resultOf<any>(callServer('sis_dosya_getir', { key }));
+  const body = AttachedFileList.def;
+  expect(rowWithTexts(row, {}, body.row).dosyaadi).toBe('faturafdp.exe');
+  expect(nameOfRow({ body } as unknown as ListModel, row)).toBe('faturafdp.exe');
+  const { form } = await openWithSlowRates(
+    AttachedFileForm.def,
+    { mod: 'View', data: row },
+    { server: callServer },
+  );
+  expect(form.values.dosyaadi).toBe('faturafdp.exe');
+});
 
 test('photos that were taken together are each stored once, also if answers are lost', async () => {
   const demo = createDemoCompany();

@@ -121,6 +121,11 @@ export const AttachedFileForm = defineForm<AttachedFile>({
   title: 'Dosya Bilgileri',
   template: ['sis5101', 'SHS'],
   api: 'sis_dosya',
+  // A new file has no name yet.
+  convertRecord: (file: Partial<AttachedFile>) => ({
+    ...file,
+    ...(file.dosyaadi && { dosyaadi: safeFileName(file.dosyaadi) }),
+  }),
   listProps: ({ screenParams: { _key_list, m_kayittipi } }) =>
     hasKey(_key_list) ? { parameters: { _key_list, m_kayittipi } } : undefined,
   adaptPages: ([first]) => {

@@ -1,3 +1,4 @@
+import { safeFileName } from '@/core/files';
 import { infoPanel } from '@/core/infoPanel';
 import { hasKey } from '@/core/keys';
 import type { AttachedFile, AttachedFileRow } from '@/core/records/system';
@@ -29,7 +30,7 @@ async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise
   );
   if (!answer) return undefined;
   const content = answer.state === 'done' && answer.reply.result?.data;
-  if (content) return { name: dosyaadi, type: datatipi, content };
+  if (content) return { name: safeFileName(dosyaadi), type: datatipi, content };
   infoPanel.updatePanel('Hata oluştu', 'Error');
 }
 
@@ -81,6 +82,7 @@ export const AttachedFileList = defineList<AttachedFileRow>({
   searchFields: ['dosyaadi', 'aciklama'],
   row: {
     nameField: 'dosyaadi',
+    shownValues: ({ dosyaadi }) => ({ dosyaadi: safeFileName(dosyaadi) }),
     thumbnail: FileThumbnail,
     design: rowDesign(
       ['dosyaadi black 13 left 1', 'datatipi black 13 right 1'],
