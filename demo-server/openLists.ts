@@ -1,7 +1,7 @@
 /** Opens lists as the app does, for tests of all lists. */
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { fetchCompanies, openCompany } from '@/core/login';
+import { fetchCompanies, openCompany } from '@/core/login/companies';
 import { registerScreens, type ScreenExamples } from '@/core/screenRegistry';
 import { ListModel } from '@/framework/list/listModel';
 import type { OpenedList } from '@/framework/list/listState';

@@ -384,7 +384,7 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
     async fetchLoginData(): Promise<Args> {
       const { createCompanyData, data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
       const { fetchCompanies, openCompany } =
-        jest.requireActual<typeof import('@/core/login')>('@/core/login');
+        jest.requireActual<typeof import('@/core/login/companies')>('@/core/login/companies');
       const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
       const call = jest
         .spyOn(webservice, 'call')

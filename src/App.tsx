@@ -3,6 +3,7 @@ import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { Component, type ComponentType, type ReactNode, useEffect, useState } from 'react';
 import { Dimensions, Platform } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
+import { saveReloadState } from '@/core/login/continuedLogin';
 import { AppFrame } from '@/shell/AppFrame';
 import { LoginScreen } from '@/shell/login/LoginScreen';
 import { NuvScreenWrapper } from '@/shell/NuvScreenWrapper';
@@ -13,7 +14,6 @@ import { installDeveloperTools } from '@/ui/showcase/developerTools';
 import { appinfo } from './core/appinfo';
 import { logError, startErrorLog } from './core/errorLog';
 import { infoPanel } from './core/infoPanel';
-import { saveReloadState } from './core/login';
 import {
   EdgeSwipe,
   findOpenedScreen,

@@ -159,7 +159,7 @@ export type OptionName = keyof typeof options;
 
 /**
  * Who is logged in, his company, fiscal period and settings. Changing it doesn't draw any component again. Only
- * core/login.ts, core/webservice.ts, core/backgroundData.ts and the settings change it.
+ * core/login, core/webservice.ts, core/backgroundData.ts and the settings change it.
  */
 export const data = {
   // The getters must stand before the spread values, or the tests' compiler would copy their first results.

@@ -3,7 +3,7 @@ import { AppState } from 'react-native';
 import { data } from './data';
 import { correctClock, currentTime, type Day, today } from './days';
 import { Observable } from './observable';
-import { SHORT_TIMEOUT_MS, webservice } from './webservice';
+import { loginEvents, SHORT_TIMEOUT_MS, webservice } from './webservice';
 
 /** The day that is shown as today. Components read it with `useObservable`. */
 export const shownDay = new Observable<Day>(today());
@@ -48,3 +48,5 @@ export async function checkForNewDay({ always = false } = {}): Promise<void> {
 /** Checks for a new day whenever the user comes back to the app. */
 export const checkDayOnResume = (): unknown =>
   AppState.addEventListener('change', state => state === 'active' && void checkForNewDay());
+
+loginEvents.onServerAnswered = () => void checkForNewDay();

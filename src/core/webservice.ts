@@ -179,6 +179,19 @@ const METHODS_WITH_OWN_ERRORS: readonly string[] = [methods.tsifmGetir, methods.
 
 export const UNREADABLE_REPLY = 'Sunucunun yanıtı anlaşılamadı.';
 
+/**
+ * Runs a step and returns its result. If it throws, shows that the server's reply couldn't be understood and returns
+ * `fallback`.
+ */
+export async function runOrShowUnreadable<T>(step: () => Promise<T>, fallback: T): Promise<T> {
+  try {
+    return await step();
+  } catch {
+    infoPanel.updatePanel(UNREADABLE_REPLY, 'Error');
+    return fallback;
+  }
+}
+
 const LOGIN_REFUSALS: Record<string, ReplyMeaning> = {
   NOUSER: { message: 'Geçersiz kullanıcı ismi ya da şifre!', type: 'Warning' },
   FAILED_TWOFACTORCODE: { message: '2 adımlı güvenlik kodu hatalı!', type: 'Warning', isForCaller: true },
@@ -391,7 +404,7 @@ async function sendCall(
 }
 
 /**
- * Set by core/login.ts, which can open screens. `onServerAnswered` is called after an answered ping, about once a
+ * Set by what can open screens: core/login/logout.ts and core/newDay.ts. `onServerAnswered` is called after an answered ping, about once a
  * minute, and after a new login.
  */
 export const loginEvents = { onTakenOver: (): void => {}, onServerAnswered: (): void => {} };

@@ -9,17 +9,14 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import {
-  type CompanyRow,
-  fetchCompanies,
   forgetChoice,
-  formatPeriod,
-  loadLanguage,
   openChoice,
-  openCompany,
   type RememberedChoice,
   rememberChoice,
   rememberedChoice,
-} from '@/core/login';
+} from '@/core/login/chosenCompany';
+import { type CompanyRow, fetchCompanies, formatPeriod, openCompany } from '@/core/login/companies';
+import { loadLanguage } from '@/core/login/language';
 import { navigation, useBackHandler } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';

@@ -1,4 +1,4 @@
-import { logout } from '@/core/login';
+import { logout } from '@/core/login/logout';
 import { findLeaveQuestion, UNSAVED_QUESTION } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { askUser } from '@/ui/dialogs/dialogs';

@@ -9,7 +9,8 @@ import {
 } from '@/core/fiscalPeriod';
 import { fetchHotelDay } from '@/core/hotelDay';
 import { sameKey } from '@/core/keys';
-import { fetchCompanies, rememberChoice, rememberedChoice } from '@/core/login';
+import { rememberChoice, rememberedChoice } from '@/core/login/chosenCompany';
+import { fetchCompanies } from '@/core/login/companies';
 import { findLeaveQuestion, navigation, route } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type CallArguments, webservice } from '@/core/webservice';

@@ -1,4 +1,4 @@
-import { logout } from '@/core/login';
+import { logout } from '@/core/login/logout';
 import { navigation } from '@/core/navigation';
 import type { IconName } from '@/utils/images/icons';
 import { withLeaveQuestion } from './confirmLeave';

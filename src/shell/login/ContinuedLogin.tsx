@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { continueLogin } from '@/core/login';
+import { continueLogin } from '@/core/login/continuedLogin';
 import { translate } from '@/core/translate';
 import { confirmAndLogout } from '@/shell/confirmLeave';
 import { LoadFailure } from '@/shell/ScreenState';

@@ -14,17 +14,9 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
-import {
-  cancelLogin,
-  contactServer,
-  forgetLogin,
-  hasLoginToContinue,
-  type LoginForm,
-  type LoginStep,
-  login,
-  loginDemo,
-  rememberedLogin,
-} from '@/core/login';
+import { hasLoginToContinue } from '@/core/login/continuedLogin';
+import { cancelLogin, contactServer, type LoginStep, login, loginDemo } from '@/core/login/login';
+import { forgetLogin, type LoginForm, rememberedLogin } from '@/core/login/rememberedLogin';
 import { navigation } from '@/core/navigation';
 import { waitForAllScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';

@@ -1,22 +1,12 @@
 import * as Updates from 'expo-updates';
-import { storage } from '@/platform/storage';
-import { data } from './data';
-import { infoPanel } from './infoPanel';
-import { parseJson, toJson } from './json';
-import {
-  cancelLogin,
-  changePassword,
-  contactServer,
-  loadLanguage,
-  login,
-  logout,
-  openCompany,
-  rememberChoice,
-  rememberedChoice,
-} from './login';
-import { methods } from './methods';
-import { translate } from './translate';
-import { webservice } from './webservice';
+import { data } from '../data';
+import { infoPanel } from '../infoPanel';
+import { parseJson, toJson } from '../json';
+import { methods } from '../methods';
+import { rememberChoice, rememberedChoice } from './chosenCompany';
+import { openCompany } from './companies';
+import { cancelLogin, contactServer, login } from './login';
+import { logout } from './logout';
 
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
@@ -30,36 +20,7 @@ jest.mock('expo-updates', () => ({
   reloadAsync: jest.fn(async () => {}),
 }));
 
-const dictionary = { sis00250: 'Çıkmak istiyor musunuz?', sis00264: 'Parola değişti.' };
-const method = methods.ceviri;
-
-/** Sends the dictionary to whoever has another number of entries. */
-function serve(up: boolean) {
-  const counts: number[] = [];
-  global.fetch = jest.fn(async (_url: string, init: { body: string }) => {
-    if (!up) throw new TypeError('Network request failed');
-    const { adet } = (parseJson(init.body) as Record<string, { adet: number }>)[method]!;
-    counts.push(adet);
-    const result = adet === Object.keys(dictionary).length ? '' : dictionary;
-    return { status: 200, text: async () => toJson({ code: 200, msg: '', result }) };
-  }) as never;
-  return counts;
-}
-
-test('messages are translated even if the stored dictionary is damaged or the server doesn’t answer', async () => {
-  const load = async (up = true) => {
-    translate.setLangDictionary({});
-    const counts = serve(up);
-    await loadLanguage();
-    expect(translate._('sis00250')).toBe(dictionary.sis00250);
-    return counts;
-  };
-  expect(await load()).toEqual([0]);
-  expect(await load()).toEqual([2]);
-  await load(false);
-  await storage.set('@erp:Dictionary2', '{"sis0');
-  expect(await load()).toEqual([0]);
-});
+const dictionary = { sis00250: 'Çıkmak istiyor musunuz?' };
 
 describe('the way in', () => {
   const period = { _key: 5, donemkodu: 1, baslangictarihi: '2026-01-01', bitistarihi: '2026-12-31' };
@@ -285,55 +246,4 @@ describe('the way in', () => {
     expect(await enter(10_000)).toBe(step);
     expect(infoPanel.msg).toContain(said);
   });
-});
-
-test.each([
-  ['the new one opens the door', { code: 401, msg: 'ALREADY_CONNECTED' }, true, ''],
-  ['it doesn’t', { code: 401, msg: 'NOUSER' }, false, 'Şifreniz değişmedi'],
-  ['nobody knows', undefined, false, 'Şifreniz değişmiş olabilir'],
-])('a changed password whose answer got lost is tried once: %s', async (_, reply, changed, said) => {
-  Object.assign(data, {
-    session_id: 'S1',
-    datalogin: { ...data.datalogin, user_name: 'ayse', password: 'old' },
-  });
-  const asked: string[] = [];
-  global.fetch = jest.fn(async (_url: string, init: { body: string }) => {
-    const [method, args] = Object.entries(parseJson(init.body) as Record<string, { password?: string }>)[0]!;
-    asked.push(method === 'login' ? `login ${args.password}` : method);
-    if (method !== 'login' || !reply) throw new TypeError('Network request failed');
-    return { status: 200, text: async () => toJson(reply) };
-  }) as never;
-  const texts = { parolaeski: 'old', parola: 'new', parolatekrar: 'new' };
-  expect(await changePassword(texts)).toBe(changed);
-  expect(asked).toEqual([methods.parolaDegistir, 'login new']);
-  expect(data.datalogin.password).toBe(changed ? 'new' : 'old');
-  expect(infoPanel.msg).toContain(said);
-});
-
-test.each([
-  ['has changed it the first time', 'new', true],
-  ['was refused for another reason', 'old', false],
-])('a change of the password that reached the server twice %s', async (_, valid, changed) => {
-  Object.assign(data, {
-    session_id: 'S1',
-    datalogin: { ...data.datalogin, user_name: 'ayse', password: 'old' },
-  });
-  const wrong: string[] = [];
-  global.fetch = jest.fn(async (_url: string, init: { body: string }) => {
-    const [method, args] = Object.entries(parseJson(init.body) as Record<string, { password?: string }>)[0]!;
-    const isWrong = method === 'login' && args.password !== valid;
-    if (isWrong) wrong.push(args.password!);
-    if (method === methods.parolaDegistir)
-      return { status: 200, text: async () => toJson({ code: 400, msg: 'Şifre kabul edilmedi.' }) };
-    return {
-      status: 200,
-      text: async () => toJson(isWrong ? { code: 401, msg: 'NOUSER' } : { code: 200, msg: 'S2' }),
-    };
-  }) as never;
-  // The login leaves out the space that a keyboard adds.
-  expect(await changePassword({ parolaeski: 'old', parola: 'new ', parolatekrar: 'new ' })).toBe(changed);
-  expect(data.datalogin.password).toBe(valid);
-  expect(wrong).toEqual(changed ? ['old'] : []);
-  if (!changed) expect(infoPanel.msg).toBe('Şifre kabul edilmedi.');
-  webservice.stopPingLoop();
 });
