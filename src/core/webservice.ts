@@ -84,7 +84,7 @@ export const listArguments = (query: CallArguments = {}): CallArguments => ({
 });
 
 export interface CallOptions {
-  /** The app calls by itself: the user isn't told of a failure. */
+  /** The app calls by itself: the user isn't told of a failure, unless it is one of the login. */
   silent?: boolean;
   /** Time limit for the answer, in milliseconds. */
   ms?: number;
@@ -92,7 +92,10 @@ export interface CallOptions {
   checkNetwork?: boolean;
   /** The call is about something that the server holds for this login only. It isn't repeated after a new login. */
   onlyInThisLogin?: boolean;
-  /** The caller shows the server's reasons itself. */
+  /**
+   * The caller shows why the server has refused. A lost connection, and what has the code 400, 401, 419, 500 or 501, is on
+   * the info bar all the same.
+   */
   callerShowsRefusal?: boolean;
 }
 
@@ -404,7 +407,7 @@ async function sendCall(
 }
 
 /**
- * Set by what can open screens: core/login/logout.ts and core/newDay.ts. `onServerAnswered` is called after an answered ping, about once a
+ * Set by core/login/logout.ts and core/newDay.ts. `onServerAnswered` is called after an answered ping, about once a
  * minute, and after a new login.
  */
 export const loginEvents = { onTakenOver: (): void => {}, onServerAnswered: (): void => {} };
@@ -626,10 +629,10 @@ export const webservice = {
   },
 
   /**
-   * Proves to the server that this is its own client; reads no companies, whatever the name says. Asks for the server's
-   * id first if it isn't given. Shows nothing if that fails.
+   * Proves to the server that this is its own client. Asks for the server's id first if it isn't given. Shows nothing if
+   * that fails.
    */
-  async getFirmaDonem(serverId?: unknown): Promise<void> {
+  async sendClientProof(serverId?: unknown): Promise<void> {
     if (!data.session_id) return;
     const options = { silent: true, ms: PROOF_TIMEOUT_MS, checkNetwork: false };
     // Browsers download this part only now, as the login form doesn't need it.
@@ -690,7 +693,7 @@ async function relogin(): Promise<void> {
     disconnectsOther = false;
     applyLogin(outcome.reply);
     data.reloginNumber++;
-    await webservice.getFirmaDonem();
+    await webservice.sendClientProof();
     // The next ping is a minute away, and days can have passed since the last.
     loginEvents.onServerAnswered();
   } else if (hasCode(outcome.reply, 401) && outcome.reply.msg !== 'ALREADY_CONNECTED') {

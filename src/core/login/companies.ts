@@ -49,7 +49,7 @@ export async function fetchCompanies({ silent = false } = {}): Promise<CompanyRo
   const outcome = await webservice.call<CompanyRow[]>(methods.firmaDonem, withoutCompany, options);
   const rows = resultOf(outcome);
   if (outcome.state !== 'done' || !Array.isArray(rows)) return undefined;
-  void webservice.getFirmaDonem(outcome.reply.msg);
+  void webservice.sendClientProof(outcome.reply.msg);
   return rows
     .filter(Boolean)
     .map(row => ({ ...row, donemler: (row.donemler ?? []).filter(Boolean).map(withoutTimes) }));

@@ -172,7 +172,7 @@ async function openRememberedCompany(
   void checkForNewDay({ always: true });
   await rememberLogin(form).catch(() => {});
   const remembered = await rememberedChoice();
-  await Promise.all([updateApp(reply), webservice.getFirmaDonem()]);
+  await Promise.all([updateApp(reply), webservice.sendClientProof()]);
   if (isGivenUp()) return 'failed';
   const result = remembered && (await openChosenCompany(remembered, isGivenUp));
   if (isGivenUp()) return 'failed';
