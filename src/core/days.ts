@@ -10,13 +10,13 @@ export const twoDigits = (n: number | string): string => String(n).padStart(2, '
 export const dayOf = (date: Date): Day =>
   `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 
-/** Milliseconds to add to the device's clock; 0 unless it is off by more than half a day. */
+/** Milliseconds to add to the device's clock. */
 let clockCorrection = 0;
 const HALF_A_DAY = 12 * 3_600_000;
 
 /** Returns the present time. Uses the server's clock if the device's is off by more than half a day. */
 export const currentTime = (): Date => new Date(Date.now() + clockCorrection);
-/** Returns the present day. Uses the server's clock if the device's is off by more than half a day. */
+/** Returns the present day, by the same clock as `currentTime`. */
 export const today = (): Day => dayOf(currentTime());
 
 /**

@@ -133,7 +133,7 @@ export class FileHelper {
 
   /**
    * Returns the text in a Base64 content; for "base64" one character per byte. On an iPhone the form feeds of "cp857"
-   * become blanks, as they would show as boxes.
+   * become blanks.
    */
   static decodeText(base64: string, encoding: TextEncoding): string {
     if (encoding === 'base64') return atob(base64);

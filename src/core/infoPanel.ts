@@ -121,10 +121,7 @@ export async function showWhileSending<T>(call: Promise<T>, text = 'Gönderiliyo
   }
 }
 
-/**
- * Waits for a call that only reads and returns its result. Shows on the info bar that an answer is awaited if that
- * takes more than half a second.
- */
+/** Does the same as `showWhileSending` for a call that only reads, with a text that says so. */
 export const showWhileWaiting = <T>(call: Promise<T>): Promise<T> =>
   showWhileSending(call, `${translate._('Yanıt bekleniyor')} ...`);
 

@@ -65,10 +65,7 @@ function addOpenedScreen(name: string, props: object = {}): OpenedScreen {
   return screen;
 }
 
-/**
- * Opens a screen and returns it without waiting until it closes. Undefined if another one is just being opened, or
- * after telling the user that this build has no such screen.
- */
+/** Does the same as `navigation.push`, and returns the opened screen. Undefined if it wasn't opened. */
 function push(name: string, props?: object): OpenedScreen | undefined {
   if (pushLock || !navigationRef.isReady()) return undefined;
   if (!isRegistered(name)) {
@@ -288,7 +285,7 @@ export function useOnReappear(componentId: string, run: () => void): void {
   }, [componentId]);
 }
 
-/** Returns the id of the front screen. Undefined if there is none. */
+/** Returns the id of the front screen. Undefined also before the router is ready. */
 const frontScreenId = () => (navigationRef.isReady() ? navigation.currentComponentId() : undefined);
 /** Calls the listener when screens open or close. Returns a function that ends this. */
 const subscribeToFront = (listener: () => void) => navigationRef.addListener('state', listener);

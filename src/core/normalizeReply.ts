@@ -12,7 +12,6 @@ const OTHER_LIST_FIELDS = new Set([
   ...['subeler', 'depolar', 'donemler', 'hesaplar', 'yoneticiler', 'gblist', '_key_sis_kullanicilar'],
   ...['birim_listesi', 'siparisnotulistesi', 'recetekalemleri'],
 ]);
-/** Returns whether a field holds a list. */
 const isListField = (name: string): boolean => LIST_FIELDS.test(name) || OTHER_LIST_FIELDS.has(name);
 
 /** Returns whether a value is an object or a list. */

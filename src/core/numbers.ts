@@ -69,7 +69,6 @@ export function decimalsToShow(value: unknown, max: number | undefined, min = ma
   return Math.max(min, fraction.length);
 }
 
-/** The server stores no more decimals. */
 const MAX_DECIMALS = 10;
 /** Rounds to the 10 decimals that the server stores. */
 export const roundAsStored = (value: Big): Big => value.round(MAX_DECIMALS);

@@ -25,10 +25,7 @@ export function startPolling(work: () => unknown, ms: number): () => void {
   };
 }
 
-/**
- * Calls `work` every `ms` while the component's screen is in front, the app isn't in the background and `active` is
- * true. The first call comes after `ms`, each further one `ms` after the last has ended.
- */
+/** Polls like `startPolling`, while the component's screen is in front and `active` is true. */
 export function usePolling(work: () => unknown, ms: number, active = true): void {
   const screen = useContext(ScreenIdContext);
   const front = useFrontScreenId();

@@ -1,6 +1,5 @@
 import { Observable } from './observable';
 
-/** How often something was stored. A list compares this with the count of its last load when it is in view again. */
 const count = new Observable(0);
 let last: unknown;
 

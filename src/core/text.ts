@@ -1,7 +1,6 @@
 import { data } from './data';
 
 const UPPER: Record<string, string> = { i: 'İ', ş: 'Ş', ç: 'Ç', ğ: 'Ğ', ö: 'Ö', ü: 'Ü' };
-/** Returns a text in upper case as Turkish writes it: "i" becomes "İ". */
 const toTurkishUpperCase = (text: string) =>
   text.replace(/[işçğöü]/g, letter => UPPER[letter]!).toUpperCase();
 
@@ -9,7 +8,6 @@ const toTurkishUpperCase = (text: string) =>
 const toLanguageLowerCase = (text: string) =>
   (data.lang === 'tr' ? text.replace(/I/g, 'ı') : text).replace(/İ/g, 'i').toLowerCase();
 
-/** Returns whether a text is a number. */
 const isNumeric = (text: string) => text.trim() !== '' && !Number.isNaN(Number(text));
 
 /**
@@ -103,7 +101,6 @@ const ASCII = { İ: 'I', Ş: 'S', ş: 's', Ğ: 'G', ğ: 'g', Ü: 'U', ü: 'u', �
 /** Returns a text with Turkish letters replaced by plain ones. "ı" stays. */
 export const replaceTurkishCharacters = createReplacer(ASCII);
 
-/** Returns a line with only the letters that every printer has. */
 const toPrinter = createReplacer({ ...ASCII, ı: 'i', '─': '_' });
 /** Returns a text with only the letters that every printer has; each line ends with a line break and a blank. */
 export const changeTurkishCharacters = (text: string): string =>

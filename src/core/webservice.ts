@@ -121,7 +121,6 @@ export const withRetries =
     }
   };
 
-/** Returns whether a reply has this code. False without a reply. */
 const hasCode = (reply: WsReply | undefined, code: number): boolean => Number(reply?.code) === code;
 
 /** Returns whether a login was refused only because the two-factor code is missing or wrong. */
@@ -220,9 +219,8 @@ const TAKEN_OVER: ReplyMeaning = {
 };
 
 /**
- * Returns what follows from a reply: a message to show, whether the caller gets the reply, and whether to log in again.
- * A successful one only goes to the caller. `isRelogin`: it answers an automatic login. Shows nothing and sends
- * nothing.
+ * Returns what follows from a reply. A successful one only goes to the caller. `isRelogin`: it answers an automatic
+ * login. Shows nothing and sends nothing.
  */
 export function interpretReply(
   reply: WsReply | undefined,
@@ -425,7 +423,7 @@ let disconnectsOther = false;
 /** What the server needs from the user for a new login. Trying again without it would lock the account. */
 let missingCredential: 'code' | 'password' | undefined;
 
-/** Calls that wait for a new login. A notice covers the screen if one of them is the user's. */
+/** Calls that wait for a new login. */
 let reloginWait: { over: Promise<void>; end: () => void } | undefined;
 /** The login itself may take longer and still counts. */
 const MAX_RELOGIN_WAIT_MS = 30_000;
@@ -450,7 +448,6 @@ function waitForRelogin(silent: boolean): Promise<void> {
     const timer = setTimeout(end, MAX_RELOGIN_WAIT_MS);
     reloginWait = { over, end };
   }
-  // Silent calls don't cover the screen with a notice.
   if (!silent) connection.change({ autoLogin: true });
   return reloginWait.over;
 }
@@ -487,11 +484,7 @@ async function waitForLoginQuestions(): Promise<void> {
 }
 
 export const webservice = {
-  /**
-   * Calls a method of the server, waits for the answer up to 90 seconds or `ms`, and returns the outcome; never
-   * rejects. After a failure the user has been told why, unless the call is silent. Adds the login's id, company and
-   * fiscal period unless `args` names them.
-   */
+  /** Waits for the answer up to 90 seconds, or `ms`. `ServerCall` says what else it does. */
   async call<T = any>(
     method: string,
     args: CallArguments = {},

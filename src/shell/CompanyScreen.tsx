@@ -102,10 +102,7 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
   /** What to repeat if the user presses the button while waiting: loading, or opening the chosen company. */
   const retry = useRef(load);
 
-  /**
-   * Fetches the companies and selects the one that is open or remembered. With `goesOn` opens it at once, otherwise
-   * waits for the user's choice.
-   */
+  /** Fetches the companies and selects the one that is open or remembered. */
   async function load() {
     const attempt = ++latestAttempt.current;
     retry.current = load;

@@ -130,10 +130,7 @@ function showRenewed(done: boolean): void {
   if (done) infoPanel.updatePanel('Bağlantı yeniden sağlandı', 'Success');
 }
 
-/**
- * Shows that a new login is being made: on the info bar while the user is typing, else in a dialog. Shows nothing if it
- * takes less than a second.
- */
+/** Shows that a new login is being made: on the info bar while the user is typing, else in a dialog. */
 function ReloginNotice() {
   const [late, setLate] = useState(false);
   useEffect(() => {

@@ -15,7 +15,6 @@ import { Icon } from '@/ui/buttons/Icon';
 import { UpdateWhenSafe } from './AppUpdate';
 import { openSettings } from './settingsActions';
 
-/** Longer messages are shown in small letters. */
 const LONG_MESSAGE = 40;
 const LOGIN_ROUTES = ['', 'erp', 'Sis2102', 'Sis2101'];
 

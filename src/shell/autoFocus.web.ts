@@ -92,7 +92,7 @@ export function useAutoFocus(): void {
     /** The empty field that this hook has focused. */
     let empty: HTMLElement | undefined;
     let name: string | undefined;
-    /** Focuses the field if it is there by now. Takes the focus away again from one that the server has filled. */
+    /** Focuses the field if it is there by now. */
     const look = () => {
       const waited = performance.now() - begun;
       if (empty && document.activeElement === empty && waited < MAX_FILL_MS) {

@@ -83,8 +83,8 @@ async function readLastCheck(user: unknown): Promise<Date> {
 }
 
 /**
- * Starts to ask the server every minute for due reminders while a user is logged in. Shows each in a dialog, also those
- * that fell due while the app was closed. Call it once.
+ * Starts to ask the server every minute for the user's reminders, while he has a company open. Shows those that
+ * `findDueReminders` returns in dialogs, also for the time when the app was closed. Call it once.
  */
 export function startReminders(): void {
   let lastCheck: Date | undefined;
@@ -172,7 +172,6 @@ async function readChosenCalendars(): Promise<string> {
  * entries.
  */
 export const calendarChoice = {
-  /** Returns the chosen keys, or those of his groups if he has chosen none. */
   get: readChosenCalendars,
   /** Stores the chosen keys. "0" is always added. */
   set: (keys: readonly string[]): Promise<void> =>

@@ -96,7 +96,7 @@ export async function isHotelStillOn(
  */
 async function askToChangePeriod(): Promise<void> {
   const next = findCurrentPeriod(data.donemler);
-  // Changing the period closes all screens, so don't ask while there are unsaved changes.
+  // Changing the period closes all screens.
   if (!next || !hasPeriodEnded() || (await findLeaveQuestion())) return;
   // A no holds for good, so don't ask before it is sure that the day has ended. The next screen asks again.
   if ((await isHotelStillOn(data.donem_bitis_tarihi)) !== false) return;

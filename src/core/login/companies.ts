@@ -135,10 +135,7 @@ function authorityCodes(rows: unknown): CompanyData['ontanimliyetkikodlari'] {
   return codes;
 }
 
-/**
- * Fetches a company's parameters, the user's rights and the menu at the same time. Returns the three outcomes in this
- * order. The user is told of failures unless `silent`.
- */
+/** Fetches a company's parameters, the user's rights and the menu at the same time. */
 export const fetchCompanySettings = (
   firma_kodu: unknown,
   { silent = false } = {},
@@ -171,9 +168,8 @@ export const openCompany = (
   );
 
 /**
- * Waits for a company's settings and writes everything to `data` in one step. Returns undefined if that succeeded, else
- * the reason as a text, and `data` is unchanged. Shows nothing. Succeeds without the menu, which the main menu fetches
- * again.
+ * Does the same as `openCompany`, but throws if a reply can't be understood. Succeeds without the menu, which the main
+ * menu fetches again.
  */
 async function applyCompany(
   company: CompanyRow,

@@ -81,7 +81,7 @@ export async function continueLogin(): Promise<'open' | 'login' | 'failed' | und
   return 'open';
 }
 
-/** Forgets a login that can't be continued: clears its data in the app, and sends nothing. Returns "login". */
+/** Forgets a login that can't be continued: clears its data in the app, and sends nothing. */
 function endContinuedLogin(): 'login' {
   credentials.lastLogin.hideFromTab();
   webservice.stopPingLoop();

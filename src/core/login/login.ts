@@ -31,6 +31,7 @@ export type LoginStep =
   | 'menu'
   /** The user has to choose a company. */
   | 'company'
+  /** The code of the user's second device is missing or wrong. */
   | 'twoFactor'
   /** The user is logged in elsewhere, and the server allows that only once. */
   | 'connected'
@@ -75,10 +76,8 @@ async function canReachServer(uye_kodu: string): Promise<boolean> {
 }
 
 /**
- * Logs in, loads the user's data and opens the remembered company. Returns what the caller shows next: "menu",
- * "company" to choose one, "twoFactor" to ask for a code, "connected" to ask whether to end another login under this
- * name, "outdated" if the app is too old; "failed" after telling him why, or if he has given up. Called again while
- * data is being loaded, continues with the same login.
+ * Logs in, loads the user's data and opens the remembered company. Returns "failed" after telling the user why, or if
+ * he has given up. Called again while data is being loaded, continues with the same login.
  */
 export async function login(form: LoginForm, onAnswer: () => void = () => {}): Promise<LoginStep> {
   const attempt = ++latestAttempt;
@@ -102,8 +101,8 @@ export async function login(form: LoginForm, onAnswer: () => void = () => {}): P
 }
 
 /**
- * Sends the login and uses it. Returns undefined if that succeeded, else where the login form continues, such as
- * "twoFactor" to ask for a code. The user has then been told why, except that he needs a newer app ("outdated").
+ * Sends the login and uses it. Returns undefined if that succeeded, else where the login form continues. The user has
+ * then been told why, except that he needs a newer app ("outdated").
  */
 async function startLogin(
   form: LoginForm,
@@ -138,9 +137,8 @@ async function startLogin(
 }
 
 /**
- * Returns undefined if a login has succeeded and can be used. Else "twoFactor" if a code is missing, "connected" if
- * there is another login under this name, "outdated" if the app is too old, or "failed". Ends a login on the server
- * that was given up or needs a newer app. Shows nothing.
+ * Returns undefined if a login has succeeded and can be used, else where the login form continues. Ends a login on the
+ * server that was given up or needs a newer app. Shows nothing.
  */
 function stepAfterRefusal(outcome: CallOutcome, attempt: number): LoginStep | undefined {
   if (outcome.state === 'unknown') return 'failed';
@@ -199,9 +197,8 @@ export function cancelLogin(): void {
 }
 
 /**
- * Logs in to the demo company with a fixed account, which isn't stored for the next time. Returns "company" if that
- * succeeded: the caller lets the user choose one. Else "connected" if the account is in use, "outdated" if the app is
- * too old, or "failed". `endsOtherLogin` ends another login of this account.
+ * Logs in to the demo company with a fixed account, which isn't stored for the next time. Opens no company: the user
+ * chooses one. `endsOtherLogin` ends another login of this account.
  */
 export async function loginDemo({ endsOtherLogin = false } = {}): Promise<LoginStep> {
   const attempt = ++latestAttempt;

@@ -30,7 +30,7 @@ export const sendLogout = (session_id: string) =>
     { silent: true, ms: LOGOUT_MS, checkNetwork: false },
   );
 
-/** The last logout that was sent. Until it has arrived, the server takes the user for somebody else. */
+/** The last logout that was sent. */
 let latestLogout: Promise<unknown> = Promise.resolve();
 
 /**

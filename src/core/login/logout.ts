@@ -35,8 +35,7 @@ export async function logout(): Promise<void> {
 }
 
 /**
- * Clears everything about the user and shows the login form, because somebody else is logged in under his name now.
- * Sends no logout and keeps drafts.
+ * Shows the login form, because somebody else is logged in under the user's name now. Sends no logout and keeps drafts.
  */
 export function leaveLogin(): void {
   // The message on the info bar stays. Earlier ones belong to the user who leaves.

@@ -116,7 +116,7 @@ function LoginPage() {
 
   /**
    * Runs an attempt to log in, then opens the menu or the choice of company, asks for an update, or shows why it
-   * failed. Shows nothing if the user has given up or begun another attempt.
+   * failed.
    */
   async function tryLogin(attempt: (onAnswer: () => void) => Promise<LoginStep>) {
     const attemptNumber = ++lastAttempt.current;

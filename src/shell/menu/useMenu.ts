@@ -50,10 +50,7 @@ async function loadMenu(): Promise<MenuNode[] | undefined> {
   return Array.isArray(menu) ? withoutUnusable(menu).filter(section => section.submenu) : undefined;
 }
 
-/**
- * Returns the menu's entries and what a tap on them does. Loads the menu at once, and then starts what has to run after
- * each login.
- */
+/** Returns the menu's entries and what a tap on them does. Loads the menu at once. */
 export function useMenu(componentId: string) {
   const [state, setState] = useState<'loading' | 'failed' | 'ready'>('loading');
   const [menuTree, setMenuTree] = useState<MenuNode[]>([]);
@@ -65,7 +62,7 @@ export function useMenu(componentId: string) {
   const refreshTodaysEntryCount = () =>
     void userRecord.ensureLoaded().then(countTodaysEntries).then(setTodaysEntryCount);
 
-  /** Whoever asks again takes what comes first; only the last try can fail. */
+  /** Only the last try can fail. */
   const tries = useRef({ last: 0, done: false });
 
   /**
