@@ -64,7 +64,7 @@ const PERIOD = {
 const MENU = [
   {
     caption: 'Stok',
-    icon: 'cube',
+    icon: 'ico_stok',
     submenu: [
       { caption: 'Markalar', prms: ['Scf2190', '', '', 'New', 'list', 'Marka Listesi', { tur: 'X' }] },
     ],
@@ -181,7 +181,7 @@ const things: ReleaseCase[] = [
     },
     [
       'Markalar',
-      'cube',
+      'ico_stok',
       ['Scf2190', expect.objectContaining({ mod: 'New', title: 'Marka Listesi', parameters: { tur: 'X' } })],
       true,
     ],
