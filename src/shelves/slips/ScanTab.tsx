@@ -25,7 +25,7 @@ import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import type { ObservableLineOrder } from './lineOrder';
 import type { MovementRecorder } from './movementRecorder';
 import { PickList } from './PickList';
-import { type ChosenShelf, isTracked, type PendingMovement } from './pendingMovement';
+import { type ChosenShelf, hasLostStoredMovement, isTracked, type PendingMovement } from './pendingMovement';
 import { hasDocuments, isTransfer } from './slipHeader';
 import type { CodeKind } from './slipLookups';
 
@@ -76,7 +76,7 @@ export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
   const isOffline = useObservable(recorder.calls.isOffline);
   const withDocuments = hasDocuments(recorder.header);
   const buttons: BarButton[] = withDocuments
-    ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(recorder, lineOrder) }]
+    ? [{ text: 'Belge Kalemleri', onPress: () => void pickLineFromList(recorder, lineOrder) }]
     : [];
   return (
     <View style={isHidden ? outOfSight : styles.fill}>
@@ -136,7 +136,10 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
         {movement ? null : <ScanLog queue={recorder.scans} showsOlder={!picking} />}
         {movement || !picking ? <ShelfFields recorder={recorder} movement={movement} /> : null}
         {movement ? null : picking ? (
-          <PickList remainingLines={picking} onPick={({ row }) => void recorder.pickLine(row)} />
+          <PickList
+            remainingLines={picking}
+            onPick={({ row }) => void recorder.pickLine(row, confirmDropping)}
+          />
         ) : (
           <Text style={styles.hint}>
             {translate._(
@@ -190,7 +193,7 @@ function MovementCard({ recorder, movement }: { recorder: MovementRecorder; move
           label={`${name}: ${translate._('Kaldır')}`}
           color={colors.LISTGRAYDARK}
           disabled={sent === 'now'}
-          onPress={() => recorder.dropMovement()}
+          onPress={() => void dropMovement(recorder)}
         />
       </View>
       {isTrackedLine ? (
@@ -333,11 +336,34 @@ function ShelfField(p: {
   );
 }
 
+/** Asks the user whether this product, which isn't on the slip, may be dropped. Drops nothing itself. */
+async function confirmDropping(movement: PendingMovement): Promise<boolean> {
+  const { name, amount, line } = movement;
+  const reason = hasLostStoredMovement(movement)
+    ? 'Düzeltme için eski miktar fişten silindi. Yenisi eklenmezse bu ürün fişte eksik kalır.'
+    : 'Bu ürün henüz fişe eklenmedi.';
+  const answer = await askUser({
+    type: 'Warning',
+    title: 'Ürün Kaldırılsın mı?',
+    text: `${name}: ${formatNumber(amount)} ${line.birimadi ?? ''}\n${translate._(reason)}`,
+    choices: ['Ürüne Dön', 'Kaldır'],
+  });
+  return answer === 'Kaldır';
+}
+
+/** Drops the pending movement. Asks only if the user may believe that the slip still has its old quantity. */
+async function dropMovement(recorder: MovementRecorder): Promise<void> {
+  const movement = recorder.pendingMovement.get();
+  if (movement && hasLostStoredMovement(movement) && !(await confirmDropping(movement))) return;
+  // A scan can have added it while the question was open.
+  if (recorder.pendingMovement.get() === movement) recorder.dropMovement();
+}
+
 /**
  * Opens the list of the documents' lines and waits. The line that the user picks becomes the product that he is moving,
  * and isn't on the slip yet. Nothing changes if he leaves the list.
  */
-async function pickLine(recorder: MovementRecorder, lineOrder: ObservableLineOrder): Promise<void> {
+async function pickLineFromList(recorder: MovementRecorder, lineOrder: ObservableLineOrder): Promise<void> {
   const row = await navigation.openScreen<ShelfSlipDocumentLine>('Scf7101Kalemler', {
     isLookup: true,
     levels: lineOrder,
@@ -347,7 +373,7 @@ async function pickLine(recorder: MovementRecorder, lineOrder: ObservableLineOrd
       _key_sis_depo: recorder.header._key_sis_depo,
     },
   });
-  if (row) await recorder.pickLine(row);
+  if (row) await recorder.pickLine(row, confirmDropping);
 }
 
 /**

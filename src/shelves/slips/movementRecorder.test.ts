@@ -495,7 +495,10 @@ test('each piece that is read counts, up to what its document wants', async () =
 test('a line that was picked gives way to the goods themselves, or to others', async () => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.exit);
   const pick = () =>
-    recorder.pickLine({ _key_kalem: 'u1', _key_scf_stokkart: 'u1', takip: 'B', kalanmiktar: '3' });
+    recorder.pickLine(
+      { _key_kalem: 'u1', _key_scf_stokkart: 'u1', takip: 'B', kalanmiktar: '3' } as any,
+      async () => true,
+    );
   await pick();
   recorder.setQuantity('2');
   await read('B', 'u1', 'B');

@@ -318,8 +318,8 @@ export class MovementRecorder {
           if (this.pendingMovement.get() !== movement) continue;
           // A proposed quantity is that of all lots together, not of this one.
           const typed = movement!.proposed ? '' : movement!.amount;
-          if (await this.setPendingMovement({ ...movement!, code, line, amount: times?.toFixed() ?? typed }))
-            return true;
+          const withCode = { ...movement!, code, line, amount: times?.toFixed() ?? typed };
+          if (await this.setPendingMovement(withCode, movement)) return true;
           continue;
         }
         case 'findProduct': {
@@ -535,7 +535,8 @@ export class MovementRecorder {
   /**
    * Makes the product that a code was found for the pending movement, in the unit of its barcode; sends nothing.
    * `scannedTimes`: the number typed before the code, "" for none. `picked`: the line that was picked from a list
-   * before; it is kept if the code fits it. Returns false, and changes nothing, if another movement is being sent.
+   * before; it is kept if the code fits it. Returns false, and changes nothing, if `picked` isn't the pending movement
+   * any more.
    */
   private async startMovement(
     code: string,
@@ -556,29 +557,33 @@ export class MovementRecorder {
     const line = pickedLine ?? (await this.lookups.fetchLineInScannedUnit(lines, code, kind));
     const typed = pickedLine && !picked!.proposed ? picked!.amount : '';
     const scannedQuantity = await this.lookups.fetchEnteredQuantity(line, code, kind, scannedTimes);
-    return this.setPendingMovement({
+    const movement: PendingMovement = {
       code: isTracked(line) ? serialOrLot : code,
       lines,
       line,
       name: '',
       amount: scannedQuantity || typed,
       shelf: pickedLine && picked!.shelf,
-    });
+    };
+    return this.setPendingMovement(movement, picked);
   }
 
   /**
-   * Makes this the product that the user is moving, in place of one that isn't sent yet. First fetches the shelves that
-   * it lies on, and chooses the shelf if there is only one; the screen says if there is none. Without a quantity
-   * proposes all that is left. Returns false, and changes nothing, if the present one is being sent. Sends nothing
+   * Makes this the product that the user is moving, in place of `previous`. First fetches the shelves that it lies on,
+   * and chooses the shelf if there is only one; the screen says if there is none. Without a quantity proposes all that
+   * is left. Returns false, and changes nothing, if `previous` was changed, sent or replaced meanwhile. Sends nothing
    * itself.
    */
-  private async setPendingMovement(movement: PendingMovement): Promise<boolean> {
+  private async setPendingMovement(
+    movement: PendingMovement,
+    previous: PendingMovement | undefined,
+  ): Promise<boolean> {
     const { line, code } = movement;
     const held =
       this.header.turu === shelfSlipKinds.entry
         ? undefined
         : await this.lookups.fetchShelvesWithProduct(line, code);
-    if (this.pendingMovement.get()?.sent) return false;
+    if (this.pendingMovement.get() !== previous) return false;
     this.ignoresShelves = false;
     const [firstShelf, secondShelf] = held ?? [];
     const currentShelf = this.shelf.get();
@@ -597,9 +602,21 @@ export class MovementRecorder {
 
   /**
    * Makes a line that the user has picked from a list the pending movement, for products whose label can't be scanned.
+   * If the pending product can be for this line, it is, and stays. Another one is only replaced if `confirmDropping`,
+   * which asks the user, returns true, and never while nobody knows whether it is on the slip.
    */
-  async pickLine(line: ShelfLine): Promise<void> {
-    await this.setPendingMovement({ code: '', lines: [line], line: line, name: '', amount: '' });
+  async pickLine(
+    line: ShelfLine,
+    confirmDropping: (movement: PendingMovement) => Promise<boolean>,
+  ): Promise<void> {
+    await this.ongoingAdd;
+    const movement = this.pendingMovement.get();
+    if (movement?.sent) return;
+    if (movement?.lines.some(one => sameKey(one._key_kalem, line._key_kalem)))
+      return this.switchToLine(line._key_kalem);
+    if (movement && !(await confirmDropping(movement))) return;
+    const picked = { code: '', lines: [line], line, name: '', amount: '' };
+    if (!(await this.setPendingMovement(picked, movement))) return this.pickLine(line, confirmDropping);
   }
 
   /**
@@ -610,7 +627,7 @@ export class MovementRecorder {
   async switchToLine(lineKey: unknown): Promise<void> {
     const movement = this.pendingMovement.get();
     const line = movement?.lines.find(one => sameKey(one._key_kalem, lineKey));
-    if (!movement || !line) return;
+    if (!movement || movement.sent || !line) return;
     const { proposed, amount, line: previousLine } = movement;
     try {
       const converted =
@@ -622,9 +639,9 @@ export class MovementRecorder {
             toBigOrZero(amount),
           )
         ).toFixed();
-      // More of it was scanned meanwhile.
-      if (this.pendingMovement.get() !== movement) return this.switchToLine(lineKey);
-      await this.setPendingMovement({ ...movement, line, amount: converted || '' });
+      // If more of it was scanned meanwhile, its quantity is another one.
+      if (!(await this.setPendingMovement({ ...movement, line, amount: converted || '' }, movement)))
+        return this.switchToLine(lineKey);
     } catch (error) {
       this.showProblem((error as Error).message);
     }

@@ -58,6 +58,12 @@ export interface PendingMovement {
 
 /** Returns whether the product is tracked by serial or lot. */
 export const isTracked = ({ takip }: Pick<ShelfLine, 'takip'>): boolean => takip === 'S' || takip === 'L';
+/**
+ * Returns whether the movement corrects a stored one that is deleted already. Without it the slip has neither the old
+ * quantity nor the new one.
+ */
+export const hasLostStoredMovement = ({ corrects, replaces }: PendingMovement): boolean =>
+  corrects !== undefined && !replaces;
 /** Returns whether the serial or lot has yet to be scanned. False for products that have none. */
 const lacksSerialOrLot = ({ line, code }: Pick<PendingMovement, 'line' | 'code'>): boolean =>
   line.takip !== 'B' && !code;
