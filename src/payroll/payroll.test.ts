@@ -328,12 +328,6 @@ test.each<[string, Values, TestSetup['replies'], string]>([
   ],
   ['no constants', {}, { per_personel_parametre_getir: {} }, 'Aktif parametre tanımlanmamış.'],
   ['constants unread', {}, { per_personel_parametre_getir: { state: 'unknown' } }, 'okunamadı'],
-  [
-    'overtime of all months but the first listed',
-    {},
-    { per_personel_puantaj_listele: [10, 150, 140].map(hours => overtimeRow(hours)) },
-    'per00054',
-  ],
   ['overtime unread', {}, { per_personel_puantaj_listele: { state: 'unknown' } }, 'okunamadı'],
 ])('%s: the timesheet stays open and says why', async (_, edits, replies, said) => {
   const { open, app } = await saveInTest(TimesheetForm.def, stored, around(replies), edits);
@@ -341,17 +335,8 @@ test.each<[string, Values, TestSetup['replies'], string]>([
   expect(app.calls.map(call => call.method)).not.toContain('per_personel_puantaj_guncelle');
 });
 
-function overtimeRow(toplamfazlamesaisaat: number, year = 2026) {
-  return { _key_per_personel: 5, toplamfazlamesaisaat, duzenlemetarihi: `${year}-02-28` };
-}
-
-test('at its limits a timesheet is saved, with none of its untouched lines', async () => {
+test('at its monthly limits a timesheet is saved, with none of its untouched lines', async () => {
   const replies = {
-    per_personel_puantaj_listele: [
-      ...[100, 150, 120].map(hours => overtimeRow(hours)),
-      // Each year has a limit of its own.
-      overtimeRow(90, 2025),
-    ],
     per_personel_puantaj_getir: { ...sheet, toplambordrogun: '31', toplamfazlamesaisaat: '90' },
   };
   const { body } = await saveInTest(TimesheetForm.def, stored, around(replies));
@@ -361,6 +346,37 @@ test('at its limits a timesheet is saved, with none of its untouched lines', asy
     m_kesintikalemleri: [],
     toplamfazlamesaisaat: '90',
   });
+});
+
+/** Timesheets of employee 5 in January, March (the stored one of these tests, with 20 hours) and the year before. */
+const yearWith = (hoursOfJanuary: string) =>
+  around({
+    per_personel_puantaj_listele: [
+      { _key: 7, duzenlemetarihi: '2026-01-31', toplamfazlamesaisaat: hoursOfJanuary },
+      { _key: 1, duzenlemetarihi: '2026-03-31', toplamfazlamesaisaat: '20.00' },
+      { _key: 8, duzenlemetarihi: '2025-12-31', toplamfazlamesaisaat: '90.00' },
+    ].map(row => ({ ...row, _key_per_personel: 5 })),
+  });
+
+test.each<[string, props: Values, added: string, isSaved: boolean]>([
+  ['a new timesheet up to the limit', { mod: 'New' }, '10', true],
+  ['a new timesheet above it', { mod: 'New' }, '11', false],
+  ['a correction up to the limit', stored, '10', true],
+  ['a correction above it', stored, '11', false],
+  ['a copy, whose source counts, too', { ...stored, isDataCopy: true }, '1', false],
+])('270 hours of overtime in a year: %s', async (_, props, saat, isSaved) => {
+  const edits = {
+    ...(props.mod === 'New' && { _key_per_personel: { _key: 5 } }),
+    m_ekkazanckalemleri: [{ saat }],
+  };
+  const { open } = await saveInTest(TimesheetForm.def, props, yearWith('240.00'), edits);
+  expect(open.problem.get()).toBe(isSaved ? '' : 'per00054');
+});
+
+test('a year with too much overtime can be corrected step by step', async () => {
+  const { line, save } = await openWithSlowRates(TimesheetForm.def, stored, yearWith('300.00'));
+  await line(TimesheetEarningForm.line, 'm_ekkazanckalemleri', 0, ['saat', '5']);
+  expect(await save()).toMatchObject({ toplamfazlamesaisaat: '17.00' });
 });
 
 test('changed hours change the total that is stored by then, which keeps a colleague’s hours; nobody is asked', async () => {

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
-import { keyOf, keyText, sameKey } from '@/core/keys';
-import { Big, integerPart, toBig, toBigOrZero } from '@/core/numbers';
+import { findRowByKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { type Big, integerPart, toBig, toBigOrZero } from '@/core/numbers';
 import type { PayrollParameters, Timesheet, TimesheetRow } from '@/core/records/personnel';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -90,22 +90,30 @@ const showMinimumInsurance = createLimitCheck((form, app, set) => {
 });
 
 /**
- * Refuses a timesheet if the employee's other ones of the same year have more overtime than allowed. Leaves out the one
- * that the server lists first. Also refuses if they can't be read.
+ * Refuses a timesheet that brings the employee's overtime of its year above what is allowed, or if his other timesheets
+ * can't be read. One that doesn't add to the overtime is never refused: otherwise a year that is above the limit
+ * already couldn't be corrected step by step.
  */
 const checkOvertimeOfYear = createLimitCheck(async (form, app, { maxfazlamesai }) => {
   const person = keyOf(form.values._key_per_personel);
-  const yearOf = (row: Pick<FormValues<Timesheet>, 'duzenlemetarihi'>) =>
-    String(row.duzenlemetarihi).slice(0, 4);
   const rows = resultOf(
     await app.callServer<TimesheetRow[]>('per_personel_puantaj_listele', { key: keyText(person) }),
   );
   if (!Array.isArray(rows)) return 'Personelin fazla mesaisi okunamadı. Tekrar deneyin.';
-  const hours = rows
-    .slice(1)
-    .filter(row => sameKey(row._key_per_personel, person) && yearOf(row) === yearOf(form.values))
-    .reduce<Big>((all, row) => all.plus(integerPart(row.toplamfazlamesaisaat)), new Big(0));
-  if (hours.lte(integerPart(maxfazlamesai))) return;
+  const yearOf = (sheet: Pick<FormValues<Timesheet>, 'duzenlemetarihi'>) =>
+    String(sheet.duzenlemetarihi).slice(0, 4);
+  const sheetsOfYear = rows.filter(
+    row => sameKey(row._key_per_personel, person) && yearOf(row) === yearOf(form.values),
+  );
+  // A copy is stored beside its source.
+  const storedKey = form.isCopy ? undefined : form.record._key;
+  const storedHours = integerPart(findRowByKey(sheetsOfYear, storedKey)?.toplamfazlamesaisaat);
+  const addedHours = integerPart(computeTotal(form, 'toplamfazlamesaisaat')).minus(storedHours);
+  const hoursOfYear = sheetsOfYear.reduce(
+    (sum, row) => sum.plus(integerPart(row.toplamfazlamesaisaat)),
+    addedHours,
+  );
+  if (addedHours.lte(0) || hoursOfYear.lte(integerPart(maxfazlamesai))) return;
   return translate._('per00054').replace('<b>%.2f</b>', withoutZeros(toBigOrZero(maxfazlamesai)));
 });
 
