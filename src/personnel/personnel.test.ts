@@ -264,6 +264,24 @@ test.each<[string, string, string | null | undefined, boolean]>([
   expect([gorevi, !!istenayrilmatarihi]).toEqual(['Şef', hasLeft]);
 });
 
+test('choices that decide about a new employee’s wage and insurance are named unless the user has made them', async () => {
+  const { callServer: server, findRow } = createDemoCompany();
+  const edits = { adisoyadi: 'Ali Kaya', isebaslamatarihi: '2026-03-02' };
+  const { open } = await saveInTest(EmployeeForm.def, { mod: 'New' }, { server }, edits);
+  const named = async () => (await recordConfirmationTexts(open)).slice(1).join('\n').split('\n').slice(1);
+  expect(await named()).toEqual([
+    ...['Ücret Türü: Brüt', 'Ödeme Türü: Aylık', 'Asgari Ücretli: Hayır', 'Sigorta Grubu: Sigorta Yok'],
+    ...['Cinsiyet: Kadın', 'Medeni Hali: Bekâr'],
+  ]);
+  for (const [name, value] of Object.entries({ sigortagrubu: '2', cinsiyet: 'E', ucretturu: 'B' }))
+    open.form!.setAsUser(name, value);
+  expect(await named()).toEqual(['Ödeme Türü: Aylık', 'Asgari Ücretli: Hayır', 'Medeni Hali: Bekâr']);
+
+  const data = findRow('per_personel', 'sicilno', '1006');
+  const stored = await saveInTest(EmployeeForm.def, { mod: 'Modify', data }, { server }, { gorevi: 'Şef' });
+  expect(await recordConfirmationTexts(stored.open)).toEqual([data.adisoyadi]);
+});
+
 test('pay that is switched off isn’t payable; what the rest was computed for stands beside what is typed', async () => {
   const { callServer: server, fetchResult } = createDemoCompany();
   const listed = () => fetchResult('per_kidem_ihbar_listele', { limit: 1 })[0];

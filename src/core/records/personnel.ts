@@ -471,6 +471,8 @@ export interface Employee {
   tckimlikno: string;
   /** Date of birth. */
   dogumtarihi: Day;
+  /** Sex. K: female, E: male. */
+  cinsiyet: 'K' | 'E';
   /** Marital status. B: single, E: married. */
   medenihali: 'B' | 'E';
   /** Day of graduation. */

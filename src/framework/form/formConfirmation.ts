@@ -138,6 +138,17 @@ function describeTypedFields(form: FormModel): RuleAnswer {
 }
 
 /**
+ * Returns "title: value" for those of these fields that the user hasn't set, such as "Ücret Türü: Brüt". Leaves out
+ * fields that are hidden or empty.
+ */
+export const describeUnsetFields = (form: LiveForm, names: readonly string[]): string[] =>
+  form.shownFields.flatMap(field => {
+    const name = valueName(field.fieldname);
+    const text = names.includes(name) && !form.lastSetByUser(name) && formatValue(field, form.values[name]);
+    return text ? `${translate._(field.title ?? '')}: ${text}` : [];
+  });
+
+/**
  * Returns the values of the form's `leadingFields` as lines for the question before a save, for a tab the sum of its
  * amounts. The first text and the amounts are in large letters. Leaves out empty fields and amounts of 0, but says so
  * if the customer or supplier is missing.

@@ -203,7 +203,6 @@ export abstract class FormView {
   linePage = (linesField: string): Page | undefined =>
     this.template.find(page => page.tagname === linesField);
 
-  /** Definitions of the fields that are shown at present. */
   get shownFields(): FieldDefinition[] {
     return this.allFields.filter(field => field.shown).map(field => field.observable.get().field);
   }

@@ -91,6 +91,8 @@ export interface Form<R = Values, Parent = Values> {
 export interface LiveForm<R = Values, Parent = Values> extends Form<R, Parent> {
   /** Grows with every change of the form. */
   readonly revision: Observable<number>;
+  /** Definitions of the fields that are shown at present. */
+  readonly shownFields: readonly FieldDefinition[];
   /**
    * Sets a value as if the user had typed it and left the field, so the rules run. `row`: the list row that was picked
    * in a lookup.

@@ -2,9 +2,12 @@ import { data, defaultBranch } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import type { Employee, EmployeeMonthlyItem } from '@/core/records/personnel';
+import { translate } from '@/core/translate';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
-import type { FieldStates, Form } from '@/framework/form/types';
+import { describeUnsetFields } from '@/framework/form/formConfirmation';
+import type { FieldStates, Form, LiveForm } from '@/framework/form/types';
 import { lockedWhen, statesFor } from '@/framework/form/vouchers';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { copyGrossOrNetRule } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { changeTitles } from '@/personnel/changeTitles';
@@ -53,10 +56,32 @@ function fieldStates(form: Form<Employee>): FieldStates<Employee> {
   };
 }
 
+/**
+ * Choices that decide about wages, taxes and insurance. They are on later pages of the form, and each has a value from
+ * the beginning: the first one, or that of the copied employee.
+ */
+const DECISIVE_CHOICES = [
+  'sigortagrubu',
+  'ucretturu',
+  'odemeturu',
+  'asgariucretli',
+  'cinsiyet',
+  'medenihali',
+] satisfies (keyof Employee)[];
+
+/** Returns a warning that names the decisive choices of a new employee that the user has left as they were. */
+function warnAboutUnsetChoices(form: LiveForm<Employee>): RuleAnswer {
+  const choices = form.mode === 'New' || form.isCopy ? describeUnsetFields(form, DECISIVE_CHOICES) : [];
+  return (
+    choices.length > 0 && warning([translate._('Seçmedikleriniz böyle kaydedilecek:'), ...choices].join('\n'))
+  );
+}
+
 /** Changes an employee's card. */
 export const EmployeeForm = defineForm<Employee>({
   code: 'Per1001',
   leadingFields: ['adisoyadi'],
+  confirmationRules: [warnAboutUnsetChoices],
   title: 'Personel Kart Bilgileri',
   template: ['per1001', 'SHS'],
   api: 'per_personel',
