@@ -264,10 +264,12 @@ works.push({
     );
     for (const no of [tea!.barkodu, shelf.kod]) recorder.scans.add('barkod', { no });
     await recorder.scans.waitUntilSent();
-    recorder.setQuantity('5');
+    recorder.input.setQuantity('5');
     const go = () =>
-      recorder.pendingMovement.get()?.sent ? recorder.settleUnansweredMovement() : recorder.addMovement();
-    return { go, problem: () => recorder.problem.get() ?? '', scans: recorder.scans };
+      recorder.input.pendingMovement.get()?.sent
+        ? recorder.sender.settleUnansweredMovement()
+        : recorder.sender.addMovement();
+    return { go, problem: () => recorder.input.problem.get() ?? '', scans: recorder.scans };
   },
   count: () => shelved().reduce((sum, row) => sum + Number(row.miktar), 0) / 5,
 });

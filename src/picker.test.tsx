@@ -138,7 +138,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
         __where: [['_key_scf_rafyeri_fisi', '=', slip.header.get()._key]],
       };
       const read = async () => {
-        await recorder.ongoingAdd;
+        await recorder.sender.ongoingAdd;
         return sumOf(
           demo.fetchResult('scf_rafyeri_fisi_islemler_listele', { params, limit: 500 }),
           'stokkartkodu',
@@ -148,7 +148,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       // Its shelf, read once more, books what is in hand.
       const then = ['A-01-01', 'A-01-01'];
       const agree = () =>
-        void (recorder.pendingMovement.get()?.isOdd && recorder.addMovement({ isByUser: true }));
+        void (recorder.input.pendingMovement.get()?.isOdd && recorder.sender.addMovement({ isByUser: true }));
       return { scans: recorder.scans, counted: recorder.typedQuantity, mode: SHELVED, then, agree, read };
     },
   },

@@ -287,7 +287,7 @@ function shelfSlip(turu: string, document?: Row) {
 const read = async (recorder: MovementRecorder, ...codes: string[]) => {
   for (const no of codes) recorder.scans.add('barkod', { no });
   await recorder.scans.waitUntilSent();
-  await recorder.ongoingAdd;
+  await recorder.sender.ongoingAdd;
 };
 
 /** Goods that came with a dispatch note, and how many. */
@@ -324,10 +324,10 @@ const shelves: ReleaseCase[] = [
     async () => {
       const { other, work, booked } = shelfSlip(shelfSlipKinds.transfer);
       const open = await work();
-      const { amount } = open.pendingMovement.get()!;
+      const { amount } = open.input.pendingMovement.get()!;
       open.typedQuantity.typeQuantity('');
-      const { amount: before } = open.pendingMovement.get()!;
-      const refused = open.setShelf({ _key: 9n, kod: 'X' }, 'shelf');
+      const { amount: before } = open.input.pendingMovement.get()!;
+      const refused = open.input.setShelf({ _key: 9n, kod: 'X' }, 'shelf');
       open.typedQuantity.typeQuantity('4');
       await read(open, other);
       return [amount, before, refused, booked(), readsOf(open)];
@@ -353,10 +353,10 @@ const shelves: ReleaseCase[] = [
       const { document, line } = note();
       const { shelf, work, booked } = shelfSlip(shelfSlipKinds.entry, document);
       const open = await work();
-      const { amount } = open.pendingMovement.get()!;
+      const { amount } = open.input.pendingMovement.get()!;
       // Whoever reads each piece means so many, not all that came.
       await read(open, stock(line.stokkartkodu).barkodu);
-      await open.switchToLine(line._key_kalem);
+      await open.input.switchToLine(line._key_kalem);
       await read(open, shelf, shelf);
       return [Number(amount), booked()];
     },
@@ -368,14 +368,14 @@ const shelves: ReleaseCase[] = [
       const { shelf, work } = shelfSlip(shelfSlipKinds.entry);
       const open = await work();
       await read(open, stock(TEA!).barkodu, shelf);
-      open.setQuantity('7000');
-      await open.addMovement({ isByUser: true });
+      open.input.setQuantity('7000');
+      await open.sender.addMovement({ isByUser: true });
       await settled(open);
     },
     async () => {
       const { work, booked } = shelfSlip(shelfSlipKinds.entry);
       const open = await work();
-      await open.addMovement({ isByUser: true });
+      await open.sender.addMovement({ isByUser: true });
       return booked();
     },
     ['GDA-019 · 7000 · A-01-01'],
@@ -388,12 +388,12 @@ const shelves: ReleaseCase[] = [
       let isKilled = false;
       const open = await work((name, args) => (isKilled && name === BOOK ? dies : send)(name, args));
       await read(open, stock(TEA!).barkodu, shelf);
-      open.setQuantity('5');
-      await open.addMovement();
+      open.input.setQuantity('5');
+      await open.sender.addMovement();
       isKilled = true;
       await read(open, stock(PAPER!).barkodu, shelf);
-      open.setQuantity('6');
-      void open.addMovement();
+      open.input.setQuantity('6');
+      void open.sender.addMovement();
       await reached;
       open.scans.correctQuantity(open.scans.log.get()[0]!, '8');
       open.scans.add('barkod', { no: stock(GLUE!).barkodu, miktar: '2' });
@@ -404,8 +404,8 @@ const shelves: ReleaseCase[] = [
       await arrived(TEA!, '5');
       await arrived(PAPER!, '6');
       const open = await work();
-      await open.pendingMovement.until(now => now?.name === stock(GLUE!).aciklama);
-      return [open.pendingMovement.get()!.amount, open.problem.get(), booked(), readsOf(open)];
+      await open.input.pendingMovement.until(now => now?.name === stock(GLUE!).aciklama);
+      return [open.input.pendingMovement.get()!.amount, open.input.problem.get(), booked(), readsOf(open)];
     },
     [
       '2',
@@ -428,8 +428,8 @@ const shelves: ReleaseCase[] = [
         return never;
       });
       await read(open, stock(TEA!).barkodu, shelf);
-      open.setQuantity('5');
-      await open.addMovement();
+      open.input.setQuantity('5');
+      await open.sender.addMovement();
       const [tea] = open.scans.log.get();
       open.scans.correctQuantity(tea!, '8');
       await reached;
@@ -440,10 +440,10 @@ const shelves: ReleaseCase[] = [
       const { work, arrived, booked } = shelfSlip(shelfSlipKinds.entry);
       await arrived(TEA!, '5');
       const open = await work();
-      const { amount } = open.pendingMovement.get()!;
-      await open.addMovement();
+      const { amount } = open.input.pendingMovement.get()!;
+      await open.sender.addMovement();
       await open.scans.waitUntilSent();
-      await open.ongoingAdd;
+      await open.sender.ongoingAdd;
       return [amount, booked(), open.scans.codes.get(), readsOf(open)];
     },
     ['8', ['GDA-019 · 9 · A-01-01'], [], ['Çay 500 gr · 9 · Adet · A-01-01']],

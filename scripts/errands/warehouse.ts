@@ -56,7 +56,7 @@ async function scanCodes(slip: OpenShelfSlip, ...codes: string[]) {
     await work.scans.waitUntilSent();
     await wait(30);
   }
-  await work.ongoingAdd;
+  await work.sender.ongoingAdd;
   await wait(100);
   for (const { text, reason } of work.scans.failedCodes) addNote(`does not take ${text}`, reason);
 }

@@ -339,14 +339,14 @@ async function walk(seed: number, where: number): Promise<void> {
   /** The stock in hand is shown with its shelves, and he puts right what isn't as he has carried it. */
   async function corrects(of: Work): Promise<void> {
     const task = open!.recorder.get()!;
-    const movement = task.pendingMovement.get()!;
+    const movement = task.input.pendingMovement.get()!;
     const meant = of.carried.find(({ goods }) => goods === movement.name);
     if (!meant) return;
     const [place, target] = meant.shelves.map(shelf => places.find(({ kod }) => kod === shelf) as any);
-    task.setShelf(place, 'shelf');
-    if (target) task.setShelf(target, 'targetShelf');
+    task.input.setShelf(place, 'shelf');
+    if (target) task.input.setShelf(target, 'targetShelf');
     if (Number(movement.amount) !== meant.amount)
-      await app.type(String(meant.amount), amount => task.setQuantity(amount));
+      await app.type(String(meant.amount), amount => task.input.setQuantity(amount));
   }
 
   /** He looks at the screen, and does what it wants of him. */
@@ -357,30 +357,30 @@ async function walk(seed: number, where: number): Promise<void> {
     let tries = 0;
     for (let turn = 0; turn < 200; turn++) {
       await app.wait(1000);
-      const problem = task.problem.get();
+      const problem = task.input.problem.get();
       const isWaiting = task.scans.codes.get().some(scan => scan.state !== 'failed');
-      const sent = task.pendingMovement.get()?.sent;
+      const sent = task.input.pendingMovement.get()?.sent;
       if (sent === 'now' || (isWaiting && !problem)) continue;
       if (problem) phone.addToLog(`  reads: ${problem}`);
       if (sent) {
-        if ((await task.settleUnansweredMovement()) !== undefined) continue;
+        if ((await task.sender.settleUnansweredMovement()) !== undefined) continue;
         // Nobody can tell but he himself, who counts what lies there.
-        const name = `${task.pendingMovement.get()!.name}, ${(task as any).shelfCodes}`;
+        const name = `${task.input.pendingMovement.get()!.name}, ${task.input.shelfCodes}`;
         of.told.add(name);
         if (
           serverSums(of)
             .of(name)
             .gt(of.seen.of(name).plus(of.others.of(name)))
         )
-          task.completeMovement();
-        else await task.addMovement();
-      } else if (task.pendingMovement.get()) {
+          task.sender.completeMovement();
+        else await task.sender.addMovement();
+      } else if (task.input.pendingMovement.get()) {
         await corrects(of);
-        if (tries++ < 9) await task.addMovement({ isByUser: true });
+        if (tries++ < 9) await task.sender.addMovement({ isByUser: true });
         else {
           // The server doesn't want it: it is put aside.
           isTold = true;
-          task.dropMovement();
+          task.input.dropMovement();
         }
       } else if (task.scans.failedCodes.length) {
         isTold = true;

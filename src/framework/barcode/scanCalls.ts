@@ -40,7 +40,8 @@ export const scanTransport: ScanTransport = {
 export class ScanCalls {
   /** True while a call waits for a connection. */
   readonly isOffline = new Observable(false);
-  private isClosed = false;
+  /** The screen is closed: nothing is sent again. */
+  isClosed = false;
 
   constructor(readonly transport: ScanTransport = scanTransport) {}
 

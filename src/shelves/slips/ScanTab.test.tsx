@@ -59,7 +59,7 @@ async function openTab() {
     act(async () => {
       for (const code of codes) recorder.scans.add('barkod', parseQuantityAndCode(code));
       await recorder.scans.waitUntilSent();
-      await recorder.ongoingAdd;
+      await recorder.sender.ongoingAdd;
     });
   return { recorder, lines, scan, draw };
 }
@@ -67,23 +67,29 @@ async function openTab() {
 test('a picked line takes the place of a scanned product only if the user says so', async () => {
   const { recorder, lines, scan } = await openTab();
   const openList = jest.spyOn(navigation, 'openScreen').mockResolvedValue(lines[1]);
-  const pendingName = () => recorder.pendingMovement.get()?.name;
+  const pendingName = () => recorder.input.pendingMovement.get()?.name;
   await scan(`2 ${lines[0].barkodlar}`);
   mockAsk.mockResolvedValueOnce('Ürüne Dön');
   await fireEvent.press(screen.getByText('Belge Kalemleri'));
   await waitFor(() => expect(mockAsk).toHaveBeenCalledTimes(1));
   expect(mockAsk.mock.lastCall![0].text).toContain(`${lines[0].stokkartaciklama}: 2`);
-  expect(recorder.pendingMovement.get()).toMatchObject({ name: lines[0].stokkartaciklama, amount: '2' });
+  expect(recorder.input.pendingMovement.get()).toMatchObject({
+    name: lines[0].stokkartaciklama,
+    amount: '2',
+  });
 
   mockAsk.mockResolvedValueOnce('Kaldır');
   await fireEvent.press(screen.getByText('Belge Kalemleri'));
   await waitFor(() => expect(pendingName()).toBe(lines[1].stokkartaciklama));
 
   // The line of the pending product itself: nothing to ask.
-  await act(() => recorder.setQuantity('1'));
+  await act(() => recorder.input.setQuantity('1'));
   await fireEvent.press(screen.getByText('Belge Kalemleri'));
   await waitFor(() => expect(openList).toHaveBeenCalledTimes(3));
-  expect(recorder.pendingMovement.get()).toMatchObject({ name: lines[1].stokkartaciklama, amount: '1' });
+  expect(recorder.input.pendingMovement.get()).toMatchObject({
+    name: lines[1].stokkartaciklama,
+    amount: '1',
+  });
   expect(mockAsk).toHaveBeenCalledTimes(2);
 });
 
@@ -91,15 +97,15 @@ test('after a refused correction the product isn’t dropped before the user kno
   const { recorder, lines, scan } = await openTab();
   const { stokkartaciklama: name, barkodlar: code } = lines[0];
   await scan(`1 ${code}`);
-  const shelf = recorder.pendingMovement.get()!.held![0]!.kod;
+  const shelf = recorder.input.pendingMovement.get()!.held![0]!.kod;
   await scan(shelf, shelf);
   await act(() => recorder.scans.correctQuantity(recorder.scans.lastScan!, '99'));
-  await waitFor(() => expect(recorder.problem.get()).toBe('Raf dolu.'));
+  await waitFor(() => expect(recorder.input.problem.get()).toBe('Raf dolu.'));
 
   mockAsk.mockResolvedValueOnce('Ürüne Dön');
   await fireEvent.press(screen.getByLabelText(`${name}: Kaldır`));
   expect(mockAsk.mock.lastCall![0].text).toContain('eski miktar fişten silindi');
-  expect(recorder.pendingMovement.get()).toMatchObject({ name, amount: '99' });
+  expect(recorder.input.pendingMovement.get()).toMatchObject({ name, amount: '99' });
 });
 
 test('the camera closes when another tab is shown', async () => {

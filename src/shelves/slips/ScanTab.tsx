@@ -23,6 +23,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import type { ObservableLineOrder } from './lineOrder';
+import type { MovementInput } from './movementInput';
 import type { MovementRecorder } from './movementRecorder';
 import { PickList } from './PickList';
 import { type ChosenShelf, hasLostStoredMovement, isTracked, type PendingMovement } from './pendingMovement';
@@ -72,7 +73,7 @@ interface Props {
  * is left.
  */
 export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
-  const movement = useObservable(recorder.pendingMovement);
+  const movement = useObservable(recorder.input.pendingMovement);
   const isOffline = useObservable(recorder.calls.isOffline);
   const withDocuments = hasDocuments(recorder.header);
   const buttons: BarButton[] = withDocuments
@@ -97,7 +98,7 @@ export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
 
 /** Shows the pending movement with its button, or the scan log and what is left to be fetched. */
 function MovementPage({ recorder, movement }: { recorder: MovementRecorder; movement?: PendingMovement }) {
-  const problem = useObservable(recorder.problem);
+  const problem = useObservable(recorder.input.problem);
   const isAdding = movement?.sent === 'now';
   const isUnsure = movement?.sent === 'unheard';
   const movementId = movement && `${movement.code} ${keyText(movement.line._key_kalem)}`;
@@ -132,9 +133,9 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
             ) : null}
           </View>
         ) : null}
-        {movement ? <MovementCard recorder={recorder} movement={movement} /> : null}
+        {movement ? <MovementCard input={recorder.input} movement={movement} /> : null}
         {movement ? null : <ScanLog queue={recorder.scans} showsOlder={!picking} />}
-        {movement || !picking ? <ShelfFields recorder={recorder} movement={movement} /> : null}
+        {movement || !picking ? <ShelfFields input={recorder.input} movement={movement} /> : null}
         {movement ? null : picking ? (
           <PickList
             remainingLines={picking}
@@ -156,10 +157,10 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
           testID="isleme-ekle"
           color={colors.ACTIONPOSITIVE}
           disabled={isAdding || isUnsure}
-          onPress={() => void recorder.addMovement({ isByUser: true })}
+          onPress={() => void recorder.sender.addMovement({ isByUser: true })}
           style={styles.add}
         >
-          {movement && !movement.sent ? <AddButtonText recorder={recorder} movement={movement} /> : null}
+          {movement && !movement.sent ? <AddButtonText input={recorder.input} movement={movement} /> : null}
         </NuvButton>
       </View>
     </>
@@ -167,10 +168,10 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
 }
 
 /** Shows on the button what it will add: quantity and shelves, such as "5 → A-01 → B-02". */
-function AddButtonText({ recorder, movement }: { recorder: MovementRecorder; movement: PendingMovement }) {
-  const place = useObservable(recorder.shelf);
-  const target = useObservable(recorder.targetShelf);
-  const places = isTransfer(recorder.header) ? [place, target] : [place];
+function AddButtonText({ input, movement }: { input: MovementInput; movement: PendingMovement }) {
+  const place = useObservable(input.shelf);
+  const target = useObservable(input.targetShelf);
+  const places = isTransfer(input.header) ? [place, target] : [place];
   return (
     <Text style={styles.booking}>
       {[formatNumber(movement.amount), ...places.map(one => one?.kod ?? '?')].join(' → ')}
@@ -179,9 +180,9 @@ function AddButtonText({ recorder, movement }: { recorder: MovementRecorder; mov
 }
 
 /** Shows the pending movement's product, and lets the user change line and quantity or drop it. */
-function MovementCard({ recorder, movement }: { recorder: MovementRecorder; movement: PendingMovement }) {
+function MovementCard({ input, movement }: { input: MovementInput; movement: PendingMovement }) {
   // Codes wait while the user types. If the field disappears meanwhile, they must go on.
-  useEffect(() => () => recorder.isTypingQuantity.set(false), [recorder]);
+  useEffect(() => () => input.isTypingQuantity.set(false), [input]);
   const { line, lines, code, name, sent } = movement;
   const isTrackedLine = isTracked(line);
   return (
@@ -193,7 +194,7 @@ function MovementCard({ recorder, movement }: { recorder: MovementRecorder; move
           label={`${name}: ${translate._('Kaldır')}`}
           color={colors.LISTGRAYDARK}
           disabled={sent === 'now'}
-          onPress={() => void dropMovement(recorder)}
+          onPress={() => void dropMovement(input)}
         />
       </View>
       {isTrackedLine ? (
@@ -212,20 +213,20 @@ function MovementCard({ recorder, movement }: { recorder: MovementRecorder; move
             `Belge No: ${one.fisno} - Sıra No: ${one.sirano} (${formatNumber(one.kalanmiktar)})`,
           ])}
           value={keyText(line._key_kalem)}
-          onChange={key => void recorder.switchToLine(key)}
+          onChange={key => void input.switchToLine(key)}
         />
       ) : line.fisno ? (
         <Text style={styles.text}>{`Belge No: ${line.fisno} - Sıra No: ${line.sirano}`}</Text>
       ) : null}
-      <ShelfChoices recorder={recorder} movement={movement} />
+      <ShelfChoices input={input} movement={movement} />
       <NuvStepper
         usesKeypad
         label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
-        decimals={recorder.decimals}
+        decimals={input.decimals}
         readonly={!!sent || line.takip === 'S'}
         value={movement.amount}
-        onChange={amount => recorder.setQuantity(amount)}
-        onTyping={isTyping => recorder.isTypingQuantity.set(isTyping)}
+        onChange={amount => input.setQuantity(amount)}
+        onTyping={isTyping => input.isTypingQuantity.set(isTyping)}
         testID="miktar"
         style={styles.close}
       />
@@ -235,13 +236,13 @@ function MovementCard({ recorder, movement }: { recorder: MovementRecorder; move
 
 /** Shows the shelves that the product lies on, with its quantity there. A tap chooses one. */
 function ShelfChoices({
-  recorder,
+  input,
   movement: { held = [], sent },
 }: {
-  recorder: MovementRecorder;
+  input: MovementInput;
   movement: PendingMovement;
 }) {
-  const place = useObservable(recorder.shelf);
+  const place = useObservable(input.shelf);
   if (!held.length) return null;
   return (
     <View style={styles.chips}>
@@ -253,13 +254,13 @@ function ShelfChoices({
             role="button"
             aria-pressed={chosen}
             disabled={!!sent}
-            onPress={() => recorder.setShelf(one, 'shelf')}
+            onPress={() => input.setShelf(one, 'shelf')}
             style={[styles.chip, chosen && styles.chosen]}
           >
             <Text style={[styles.chipCode, chosen && styles.chosenText]}>{one.kod}</Text>
             {one.amount === undefined ? null : (
               <Text style={[styles.text, chosen && styles.chosenText]}>
-                {formatNumber(toBig(one.amount)?.round(recorder.decimals, Big.roundDown))}
+                {formatNumber(toBig(one.amount)?.round(input.decimals, Big.roundDown))}
               </Text>
             )}
           </Pressable>
@@ -270,12 +271,12 @@ function ShelfChoices({
 }
 
 /** The fields for the shelf and, in transfers, the target shelf. */
-function ShelfFields({ recorder, movement }: { recorder: MovementRecorder; movement?: PendingMovement }) {
-  const place = useObservable(recorder.shelf);
-  const target = useObservable(recorder.targetShelf);
+function ShelfFields({ input, movement }: { input: MovementInput; movement?: PendingMovement }) {
+  const place = useObservable(input.shelf);
+  const target = useObservable(input.targetShelf);
   // What was sent can't change until it is known whether it is stored.
   const isSent = !!movement?.sent;
-  const { _key_sis_depo } = recorder.header;
+  const { _key_sis_depo } = input.header;
   const ofWarehouse = { field: '_key_sis_depo', operator: '=' as const, value: _key_sis_depo };
   const held = movement?.held;
   const hasProduct = held?.length
@@ -285,27 +286,27 @@ function ShelfFields({ recorder, movement }: { recorder: MovementRecorder; movem
     <View style={styles.places}>
       <View style={styles.line}>
         <ShelfField
-          label={isTransfer(recorder.header) ? 'Alınacak Raf' : 'Raf Yeri'}
+          label={isTransfer(input.header) ? 'Alınacak Raf' : 'Raf Yeri'}
           value={place}
           readonly={isSent}
           filter={[ofWarehouse, ...hasProduct]}
-          onChange={chosen => void recorder.setShelf(chosen, 'shelf')}
+          onChange={chosen => void input.setShelf(chosen, 'shelf')}
           testID="rafyeri"
         />
         <NuvButton
           icon="warehouse"
           label={translate._('Mevcut Raf Yerleri')}
           disabled={isSent}
-          onPress={() => void pickShelf(recorder)}
+          onPress={() => void pickShelf(input)}
         />
       </View>
-      {isTransfer(recorder.header) ? (
+      {isTransfer(input.header) ? (
         <ShelfField
           label="Hedef Raf Yeri"
           value={target}
           readonly={isSent}
           filter={[ofWarehouse]}
-          onChange={chosen => void recorder.setShelf(chosen, 'targetShelf')}
+          onChange={chosen => void input.setShelf(chosen, 'targetShelf')}
           testID="hedefrafyeri"
         />
       ) : null}
@@ -352,11 +353,11 @@ async function confirmDropping(movement: PendingMovement): Promise<boolean> {
 }
 
 /** Drops the pending movement. Asks only if the user may believe that the slip still has its old quantity. */
-async function dropMovement(recorder: MovementRecorder): Promise<void> {
-  const movement = recorder.pendingMovement.get();
+async function dropMovement(input: MovementInput): Promise<void> {
+  const movement = input.pendingMovement.get();
   if (movement && hasLostStoredMovement(movement) && !(await confirmDropping(movement))) return;
   // A scan can have added it while the question was open.
-  if (recorder.pendingMovement.get() === movement) recorder.dropMovement();
+  if (input.pendingMovement.get() === movement) input.dropMovement();
 }
 
 /**
@@ -380,8 +381,8 @@ async function pickLineFromList(recorder: MovementRecorder, lineOrder: Observabl
  * Opens the list of shelves that the pending product lies on, and chooses the one that the user picks; sends nothing.
  * Tells him if no product is pending. If he leaves the list, the chosen shelf stays.
  */
-async function pickShelf(recorder: MovementRecorder): Promise<void> {
-  const line = recorder.pendingMovement.get()?.line;
+async function pickShelf(input: MovementInput): Promise<void> {
+  const line = input.pendingMovement.get()?.line;
   if (!line) {
     await askUser({ type: 'Warning', title: 'Uyarı!', text: 'Stok seçimi yapınız' });
     return;
@@ -391,11 +392,11 @@ async function pickShelf(recorder: MovementRecorder): Promise<void> {
     paramsDefault: {
       ...companyAndPeriodArguments(),
       _key_scf_stokkart: line._key_scf_stokkart,
-      _key_sis_depo: recorder.header._key_sis_depo,
+      _key_sis_depo: input.header._key_sis_depo,
       birimkey: line._key_scf_stokkart_birimleri,
     },
   });
-  const problem = row && recorder.setShelf({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'shelf');
+  const problem = row && input.setShelf({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'shelf');
   if (problem) infoPanel.updatePanel(problem, 'Warning');
 }
 
@@ -404,8 +405,8 @@ async function pickShelf(recorder: MovementRecorder): Promise<void> {
  * slip has and asks him. Adds it again only if he says so; if he leaves, everything stays.
  */
 async function checkUnansweredMovement(recorder: MovementRecorder): Promise<void> {
-  if ((await recorder.settleUnansweredMovement()) !== undefined) return;
-  const movementsText = await recorder.fetchMovementsText();
+  if ((await recorder.sender.settleUnansweredMovement()) !== undefined) return;
+  const movementsText = await recorder.sender.fetchMovementsText();
   if (movementsText === undefined) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   const answer = await askUser({
     type: 'Warning',
@@ -413,8 +414,8 @@ async function checkUnansweredMovement(recorder: MovementRecorder): Promise<void
     text: `${movementsText}\n${translate._('Sizin işleminiz fişte mi? Başkasınınki de olabilir.')}`,
     choices: ['Eklenmiş', 'Tekrar Ekle', 'Sonra'],
   });
-  if (answer === 'Eklenmiş') recorder.completeMovement();
-  if (answer === 'Tekrar Ekle') await recorder.addMovement();
+  if (answer === 'Eklenmiş') recorder.sender.completeMovement();
+  if (answer === 'Tekrar Ekle') await recorder.sender.addMovement();
 }
 
 const styles = StyleSheet.create({

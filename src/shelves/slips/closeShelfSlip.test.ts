@@ -74,9 +74,15 @@ test('a slip that is closed while its last goods are being added waits for them'
   mockWarn.mockClear();
   const { isClosed, calls } = await closing(shelfSlipSources.none, methods.rafYeriFisiGetir, open => {
     const recorder = open.recorder.get()!;
-    recorder.pendingMovement.set({ code: '869', lines: [], line: { takip: 'B' }, name: 'Süt', amount: '2' });
-    recorder.shelf.set({ _key: 3n, kod: 'A-01' });
-    void recorder.addMovement();
+    recorder.input.pendingMovement.set({
+      code: '869',
+      lines: [],
+      line: { takip: 'B' },
+      name: 'Süt',
+      amount: '2',
+    });
+    recorder.input.shelf.set({ _key: 3n, kod: 'A-01' });
+    void recorder.sender.addMovement();
   });
   expect([isClosed, mockWarn.mock.calls]).toEqual([true, []]);
   expect(calls.indexOf('fisikapat')).toBeGreaterThan(calls.indexOf(methods.rafYeriFisiGuncelle));

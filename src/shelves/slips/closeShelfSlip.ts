@@ -86,7 +86,7 @@ async function fetchMadeDocuments(open: OpenShelfSlip): Promise<MadeDocument[] |
  */
 async function ensureNothingPending(open: OpenShelfSlip): Promise<boolean> {
   const recorder = open.recorder.get()!;
-  await recorder.ongoingAdd;
+  await recorder.sender.ongoingAdd;
   const { hasPendingInput } = recorder;
   if (hasPendingInput && !open.isScreenClosed)
     await showWarningDialog('Okutulan ürünleri önce işleme ekleyin ya da kaldırın.');

@@ -135,7 +135,7 @@ test('codes read faster than they are booked keep their order and their shelves'
   const { work: recorder, read, booked } = hall();
   await read('u1', 'A', 'u2', 'B', 'u3');
   for (let n = 0; n < 3; n++) {
-    await recorder.addMovement();
+    await recorder.sender.addMovement();
     await settle();
   }
   // The last one stays on the shelf before it.
@@ -148,7 +148,7 @@ test('a code that is neither stock nor shelf is kept, and stops nothing', async 
   const { work: recorder, read } = hall();
   await read('???', 'u1');
   expect(recorder.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
-  expect(recorder.pendingMovement.get()?.code).toBe('u1');
+  expect(recorder.input.pendingMovement.get()?.code).toBe('u1');
 });
 
 test('a code that nobody knows doesn’t keep goods in hand from their shelf', async () => {
@@ -161,19 +161,19 @@ test('a code that nobody knows doesn’t keep goods in hand from their shelf', a
 test('a double tap books once; without an answer the stock stays in hand and nothing is sent again', async () => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A');
-  await Promise.all([recorder.addMovement(), recorder.addMovement()]);
+  await Promise.all([recorder.sender.addMovement(), recorder.sender.addMovement()]);
   expect(booked).toHaveLength(1);
-  expect(recorder.pendingMovement.get()?.sent).toBe('unheard');
-  expect(recorder.pendingMovement.get()?.code).toBe('u1');
+  expect(recorder.input.pendingMovement.get()?.sent).toBe('unheard');
+  expect(recorder.input.pendingMovement.get()?.code).toBe('u1');
 });
 
 test('goods are only taken from a shelf that holds them; the only one is proposed', async () => {
   const { work: recorder, read } = hall(shelfSlipKinds.exit);
   await read('u1');
-  expect(recorder.shelf.get()?.kod).toBe('B');
+  expect(recorder.input.shelf.get()?.kod).toBe('B');
   await read('C');
   expect(recorder.scans.failedCodes).toHaveLength(1);
-  expect(recorder.shelf.get()?.kod).toBe('B');
+  expect(recorder.input.shelf.get()?.kod).toBe('B');
   await read('B');
   expect(recorder.scans.failedCodes).toEqual([]);
 });
@@ -181,7 +181,7 @@ test('goods are only taken from a shelf that holds them; the only one is propose
 test('goods that move take the next shelf as the one they come to', async () => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
   await read('u1', 'C');
-  await recorder.addMovement();
+  await recorder.sender.addMovement();
   expect(booked).toMatchObject([{ _key_scf_rafyeri: 'B', _key_scf_rafyeri_dest: 'C' }]);
 });
 
@@ -194,9 +194,9 @@ test('pieces that are read one by one are booked together', async () => {
 test('a piece that is read on top of a typed half leaves the half', async () => {
   const { work: recorder, read } = hall(shelfSlipKinds.transfer);
   await read('u9');
-  recorder.setQuantity('0.5');
+  recorder.input.setQuantity('0.5');
   await read('u9');
-  expect(recorder.pendingMovement.get()?.amount).toBe('1.5');
+  expect(recorder.input.pendingMovement.get()?.amount).toBe('1.5');
 });
 
 test('a shelf that is read twice books, without a button', async () => {
@@ -211,14 +211,14 @@ test('a shelf that is read twice books, without a button', async () => {
 test('a shelf that is read while a quantity is being typed waits for it', async () => {
   const { work: recorder, read, booked } = hall();
   await read('u1');
-  recorder.isTypingQuantity.set(true);
+  recorder.input.isTypingQuantity.set(true);
   await read('A', 'A', 'u2');
   expect(booked).toEqual([]);
-  recorder.setQuantity('12');
-  recorder.isTypingQuantity.set(false);
+  recorder.input.setQuantity('12');
+  recorder.input.isTypingQuantity.set(false);
   await settle();
   expect(booked.map(({ miktar }) => miktar)).toEqual(['12']);
-  expect(recorder.pendingMovement.get()?.code).toBe('u2');
+  expect(recorder.input.pendingMovement.get()?.code).toBe('u2');
 });
 
 test.each<[what: string, codes: string[], booked: string[], inHand: string | undefined]>([
@@ -230,10 +230,10 @@ test.each<[what: string, codes: string[], booked: string[], inHand: string | und
   const { work: recorder, read, booked } = hall();
   // One by one, as a worker reads them, and all at once, as a slow server meets them.
   for (const code of codes) await read(code);
-  expect([pairs(booked), recorder.pendingMovement.get()?.code]).toEqual([there, inHand]);
+  expect([pairs(booked), recorder.input.pendingMovement.get()?.code]).toEqual([there, inHand]);
   const hurried = hall();
   await hurried.read(...codes);
-  expect([pairs(hurried.booked), hurried.work.pendingMovement.get()?.code]).toEqual([there, inHand]);
+  expect([pairs(hurried.booked), hurried.work.input.pendingMovement.get()?.code]).toEqual([there, inHand]);
 });
 
 test('why goods were refused stays until they are dealt with, whatever is read meanwhile', async () => {
@@ -242,11 +242,14 @@ test('why goods were refused stays until they are dealt with, whatever is read m
     shelf === 'A' ? full : done(),
   );
   await read('u1', 'A', 'A', 'u2');
-  expect(recorder.problem.get()).toBe('A rafı dolu.');
-  recorder.setShelf({ _key: 'B' as never, kod: 'B' }, 'shelf');
-  await recorder.addMovement();
+  expect(recorder.input.problem.get()).toBe('A rafı dolu.');
+  recorder.input.setShelf({ _key: 'B' as never, kod: 'B' }, 'shelf');
+  await recorder.sender.addMovement();
   await settle();
-  expect([recorder.problem.get(), recorder.pendingMovement.get()?.code]).toEqual([undefined, 'u2']);
+  expect([recorder.input.problem.get(), recorder.input.pendingMovement.get()?.code]).toEqual([
+    undefined,
+    'u2',
+  ]);
 });
 
 test('goods that were refused leave the next ones their own shelf, however many have been read by then', async () => {
@@ -258,8 +261,8 @@ test('goods that were refused leave the next ones their own shelf, however many 
     kart._key_kalem === 'u1' && kart._key_scf_rafyeri === 'A' ? refused : done(),
   );
   await read('u1', 'A', 'A', 'u2', 'A', 'A', 'u3', 'A', 'A');
-  recorder.setShelf({ _key: 'B' as never, kod: 'B' }, 'shelf');
-  await recorder.addMovement({ isByUser: true });
+  recorder.input.setShelf({ _key: 'B' as never, kod: 'B' }, 'shelf');
+  await recorder.sender.addMovement({ isByUser: true });
   await settle();
   expect(pairs(booked)).toEqual(['u1 A', 'u1 B', 'u2 A', 'u3 A']);
 });
@@ -287,7 +290,7 @@ test('goods whose own shelf was read for the ones before don’t leave the shelf
   transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
   await read('u1', 'A', 'B', 'u2', 'B', 'C', 'C');
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['A B']);
-  expect(recorder.pendingMovement.get()?.code).toBe('u2');
+  expect(recorder.input.pendingMovement.get()?.code).toBe('u2');
 });
 
 test.each([
@@ -303,7 +306,7 @@ test.each([
   const both = done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod })));
   transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
   for (const code of codes.split(' '))
-    if (code === 'x') recorder.dropMovement();
+    if (code === 'x') recorder.input.dropMovement();
     else await read(code);
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(moved);
 });
@@ -319,13 +322,13 @@ test('what a colleague has taken in the same moment isn’t called booked: the u
     return refused;
   });
   await read('u1', 'A', 'A');
-  expect(recorder.pendingMovement.get()?.sent).toBe('unheard');
-  expect(await recorder.settleUnansweredMovement()).toBeUndefined();
-  expect(recorder.pendingMovement.get()?.code).toBe('u1');
+  expect(recorder.input.pendingMovement.get()?.sent).toBe('unheard');
+  expect(await recorder.sender.settleUnansweredMovement()).toBeUndefined();
+  expect(recorder.input.pendingMovement.get()?.code).toBe('u1');
   // So he is about the next goods, now that a colleague is known to work there.
-  recorder.dropMovement();
+  recorder.input.dropMovement();
   await read('u2', 'A', 'A');
-  expect(recorder.pendingMovement.get()).toMatchObject({ code: 'u2', sent: 'unheard' });
+  expect(recorder.input.pendingMovement.get()).toMatchObject({ code: 'u2', sent: 'unheard' });
 });
 
 test('goods of which a colleague has taken a part are refused, and can be corrected to what is left', async () => {
@@ -338,15 +341,15 @@ test('goods of which a colleague has taken a part are refused, and can be correc
     return refused;
   });
   await read('u1', 'A', 'A');
-  expect(recorder.pendingMovement.get()).toMatchObject({ amount: '3', sent: undefined });
-  expect(recorder.problem.get()).toBe('?');
+  expect(recorder.input.pendingMovement.get()).toMatchObject({ amount: '3', sent: undefined });
+  expect(recorder.input.problem.get()).toBe('?');
 });
 
 test('without an answer no shelf that is read sends it again, or changes it', async () => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A', 'A', 'A', 'B');
   expect(booked).toHaveLength(1);
-  expect(recorder.shelf.get()?.kod).toBe('A');
+  expect(recorder.input.shelf.get()?.kod).toBe('A');
 });
 
 test('after the app was killed the stock is in hand again, and what was being booked is asked about', async () => {
@@ -361,12 +364,12 @@ test('after the app was killed the stock is in hand again, and what was being bo
   booked.push(...others);
   await recorder.restoreDraft();
   await read();
-  expect(recorder.pendingMovement.get()?.sent).toBe('unheard');
-  expect([recorder.pendingMovement.get()?.code, recorder.shelf.get()?.kod]).toEqual(['u1', 'A']);
-  recorder.completeMovement();
+  expect(recorder.input.pendingMovement.get()?.sent).toBe('unheard');
+  expect([recorder.input.pendingMovement.get()?.code, recorder.input.shelf.get()?.kod]).toEqual(['u1', 'A']);
+  recorder.sender.completeMovement();
   await settle();
   expect(booked).toEqual(others);
-  expect(recorder.pendingMovement.get()?.code).toBe('u2');
+  expect(recorder.input.pendingMovement.get()?.code).toBe('u2');
 });
 
 test('the second reading of a shelf books its goods also after the app was killed over the next ones', async () => {
@@ -395,8 +398,8 @@ test.each([
   if (fate === 'got in') booked.push(...before.booked);
   await recorder.restoreDraft();
   await read();
-  expect(recorder.pendingMovement.get()?.sent).toBeFalsy();
-  expect([recorder.pendingMovement.get()?.code].filter(Boolean)).toEqual(left);
+  expect(recorder.input.pendingMovement.get()?.sent).toBeFalsy();
+  expect([recorder.input.pendingMovement.get()?.code].filter(Boolean)).toEqual(left);
 });
 
 test('what is left for a slip that a colleague has closed is named, and booked nowhere', async () => {
@@ -421,13 +424,13 @@ test('what has its shelf takes no further piece, also after the app was killed',
   const { work: recorder, read } = hall(shelfSlipKinds.entry, undefined, false, 4n);
   await recorder.restoreDraft();
   await read('u1');
-  expect(recorder.pendingMovement.get()?.amount).toBe('2');
+  expect(recorder.input.pendingMovement.get()?.amount).toBe('2');
 });
 
 test('a stock kept by serial takes the next code as its number, then its shelf', async () => {
   const { work: recorder, read, booked } = hall();
   await read('s1', 'BO-1001', 'A');
-  await recorder.addMovement();
+  await recorder.sender.addMovement();
   expect(booked).toMatchObject([{ takip: 'S', serilot: 'BO-1001', miktar: '1', _key_scf_rafyeri: 'A' }]);
 });
 
@@ -441,7 +444,7 @@ test.each([
     const [first, ...more] = numbers;
     await read(code, first!, 'A', ...more, '???');
     for (const _ of numbers) {
-      await recorder.addMovement();
+      await recorder.sender.addMovement();
       await settle();
     }
     expect(booked.map(one => one.serilot)).toEqual(numbers);
@@ -465,17 +468,17 @@ test('a shelf that is read while a stock is being booked is for the next one', a
   const slow = () => new Promise<CallOutcome>(resolve => setTimeout(() => resolve(done()), 10));
   const { work: recorder, read } = hall(shelfSlipKinds.exit, slow);
   await read('u1');
-  const booking = recorder.addMovement();
+  const booking = recorder.sender.addMovement();
   await read('A');
   await booking;
   expect(recorder.scans.failedCodes).toEqual([]);
-  expect(recorder.shelf.get()?.kod).toBe('A');
+  expect(recorder.input.shelf.get()?.kod).toBe('A');
 });
 
 test('a shelf that holds the goods is known also where nobody says how much lies there', async () => {
   const { work: recorder, read } = hall(shelfSlipKinds.exit, undefined, true);
   await read('u1');
-  expect(recorder.shelf.get()).toEqual({ _key: 'B', kod: 'B' });
+  expect(recorder.input.shelf.get()).toEqual({ _key: 'B', kod: 'B' });
 });
 
 test('each piece that is read counts, up to what its document wants', async () => {
@@ -483,7 +486,7 @@ test('each piece that is read counts, up to what its document wants', async () =
   const amounts = [];
   for (let n = 0; n < 4; n++) {
     await read('u1');
-    amounts.push(recorder.pendingMovement.get()?.amount);
+    amounts.push(recorder.input.pendingMovement.get()?.amount);
   }
   expect(amounts).toEqual(['3', '2', '3', '3']);
   // The one too many doesn't hold up the others.
@@ -500,7 +503,7 @@ test('a line that was picked gives way to the goods themselves, or to others', a
       async () => true,
     );
   await pick();
-  recorder.setQuantity('2');
+  recorder.input.setQuantity('2');
   await read('B', 'u1', 'B');
   await pick();
   await read('u2', 'B', 'B');
@@ -510,18 +513,21 @@ test('a line that was picked gives way to the goods themselves, or to others', a
 
 test('pieces are for the line that wants pieces, and stay as many for another customer', async () => {
   const { work: recorder, read, booked } = hall();
-  const now = () => [recorder.pendingMovement.get()?.line._key_kalem, recorder.pendingMovement.get()?.amount];
+  const now = () => [
+    recorder.input.pendingMovement.get()?.line._key_kalem,
+    recorder.input.pendingMovement.get()?.amount,
+  ];
   await read('6 two');
   expect(now()).toEqual([1, '6']);
-  await recorder.switchToLine(2);
+  await recorder.input.switchToLine(2);
   expect(now()).toEqual([2, '6']);
-  await recorder.switchToLine(0);
+  await recorder.input.switchToLine(0);
   expect(now()).toEqual([0, '0.5']);
-  await recorder.switchToLine(2);
+  await recorder.input.switchToLine(2);
   await read('A', 'A');
   // Whoever has said no number takes all that is wanted.
   await read('two');
-  await recorder.switchToLine(2);
+  await recorder.input.switchToLine(2);
   await read('A', 'A');
   expect(booked.map(one => `${one._key_kalem} ${one.miktar}`)).toEqual(['2 6', '2 40']);
 });
@@ -557,23 +563,23 @@ test.each([
 
 test('a label of the scales counts its weight, a box its pieces', async () => {
   const { work: recorder, read } = hall(shelfSlipKinds.transfer);
-  const now = () => recorder.pendingMovement.get()?.amount;
+  const now = () => recorder.input.pendingMovement.get()?.amount;
   await read('2700042012341');
   expect(now()).toBe('1.234');
   await read('2700042012341');
   expect(now()).toBe('2.468');
   const exit = hall(shelfSlipKinds.exit);
   await exit.read('u8', 'u8');
-  expect(exit.work.pendingMovement.get()?.amount).toBe('24');
+  expect(exit.work.input.pendingMovement.get()?.amount).toBe('24');
 });
 
 test('a shelf says how much of the goods lies there, but not of all serials for one', async () => {
   const { work: recorder, read } = hall(shelfSlipKinds.exit);
   await read('u1');
-  expect(recorder.pendingMovement.get()?.held).toMatchObject([{ kod: 'B', amount: '5' }]);
-  recorder.dropMovement();
+  expect(recorder.input.pendingMovement.get()?.held).toMatchObject([{ kod: 'B', amount: '5' }]);
+  recorder.input.dropMovement();
   await read('s1');
-  expect(recorder.pendingMovement.get()?.held).toMatchObject([{ kod: 'B', amount: undefined }]);
+  expect(recorder.input.pendingMovement.get()?.held).toMatchObject([{ kod: 'B', amount: undefined }]);
 });
 
 test.each([true, false])(
@@ -618,8 +624,8 @@ test.each([
     booked.push(...before.booked);
     if (isGone) taken.push(0);
     await recorder.restoreDraft();
-    expect(recorder.pendingMovement.get()).toMatchObject({ code: 'u1', amount: '12', sent: undefined });
-    await recorder.addMovement({ isByUser: true });
+    expect(recorder.input.pendingMovement.get()).toMatchObject({ code: 'u1', amount: '12', sent: undefined });
+    await recorder.sender.addMovement({ isByUser: true });
     expect(booked.filter((_, at) => !taken.includes(at))).toMatchObject([
       { _key_kalem: 'u1', miktar: '12', _key_scf_rafyeri: 'A' },
     ]);
@@ -629,13 +635,13 @@ test.each([
 test('a quantity that is rather a code is booked only by hand, after a question', async () => {
   const { work: recorder, read, booked } = hall();
   await read('u1');
-  recorder.setQuantity('240115');
+  recorder.input.setQuantity('240115');
   await read('A', 'A', 'A');
-  expect(recorder.problem.get()).toContain('Bu miktar doğru mu?');
+  expect(recorder.input.problem.get()).toContain('Bu miktar doğru mu?');
   // The next ones, and their own shelf, which is the same one.
   await read('u2', 'A', 'A');
   expect(booked).toEqual([]);
-  await recorder.addMovement({ isByUser: true });
+  await recorder.sender.addMovement({ isByUser: true });
   await read();
   expect(booked).toMatchObject([{ miktar: '240115' }, { serilot: 'u2', miktar: '3' }]);
 });
@@ -650,7 +656,7 @@ test('goods whose operation was deleted are booked once more, and once, also wit
   } = hall(shelfSlipKinds.entry, async () => (isLost ? { state: 'unknown' } : done()));
   await read('u1', 'A', 'A', 'u1', 'A');
   taken.push(0);
-  recorder.onMovementDeleted({ _key: 0, miktar: booked[0]!.miktar, rafyerikodu: 'A' } as any);
+  recorder.sender.onMovementDeleted({ _key: 0, miktar: booked[0]!.miktar, rafyerikodu: 'A' } as any);
   expect(recorder.scans.log.get()).toEqual([]);
   isLost = true;
   await read('A');

@@ -182,7 +182,7 @@ export class OpenShelfSlip {
   }
 
   get isScreenClosed(): boolean {
-    return !!this.recorder.get()?.isScreenClosed;
+    return !!this.recorder.get()?.calls.isClosed;
   }
 
   close(): void {

@@ -147,7 +147,7 @@ export function ShelfSlipScreen({ componentId, ...props }: SlipProps & { compone
               componentId={componentId}
               header={header}
               isClosed={isReadOnly}
-              removed={operation => recorder?.onMovementDeleted(operation)}
+              removed={operation => recorder?.sender.onMovementDeleted(operation)}
             />
           ) : null}
           {!recorder && tab !== 'info' ? (

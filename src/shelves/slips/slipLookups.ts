@@ -52,7 +52,7 @@ export class SlipLookups {
   constructor(
     private readonly header: SlipHeader,
     private readonly documentKeys: readonly Key[],
-    private readonly calls: ScanCalls,
+    readonly calls: ScanCalls,
   ) {}
 
   /** Calls an operation of the server that only reads, with its arguments. */
