@@ -322,7 +322,7 @@ works.push({
       () => {},
     );
     await open.load();
-    open.addLine({ ...open.lineValues.at(-1)!, _key: 0, miktar_gercek: String(serial) });
+    open.lines.addLine({ ...open.lines.values.at(-1)!, _key: 0, miktar_gercek: String(serial) });
     const go = async () => {
       await open.save();
       if (!open.problem.get()) await open.deleteDraft();

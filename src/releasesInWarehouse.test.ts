@@ -478,8 +478,8 @@ async function completion() {
   await open.load();
   return { open, io: app };
 }
-const made = ({ lineValues }: OpenCompletion) =>
-  lineValues.map(one => [one.stokkodu, Number(one.miktar_gercek)]);
+const made = ({ lines }: OpenCompletion) =>
+  lines.values.map(one => [one.stokkodu, Number(one.miktar_gercek)]);
 
 const sent: ReleaseCase[] = [
   [
@@ -516,10 +516,10 @@ const sent: ReleaseCase[] = [
     'a work order that is being completed',
     async () => {
       const { open } = await completion();
-      const [first, second, third] = open.lines.get();
-      open.changeValue(first!.id, 'miktar_gercek', '12');
-      open.removeLine(second!.id);
-      open.addLine({ ...third!.values, _key: 0, miktar_gercek: '3', anamiktar_gercek: '3' });
+      const [first, second, third] = open.lines.shown.get();
+      open.lines.changeValue(first!.id, 'miktar_gercek', '12');
+      open.lines.removeLine(second!.id);
+      open.lines.addLine({ ...third!.values, _key: 0, miktar_gercek: '3', anamiktar_gercek: '3' });
       open.usage.set({ at: { tarih: '2026-12-14', saat: '16:45' }, uretimfisiolustur: true });
       const { _key, _key_kalemturu } = demoCompany.fetchResult('scf_lot_listele', { limit: 1 })[0];
       open.serials.set([{ _key, _key_scf_stokkart: _key_kalemturu, numarasi: 'PEY-3', miktar: '2' }]);
@@ -533,8 +533,8 @@ const sent: ReleaseCase[] = [
       const numbers = open.serials.get().map(({ numarasi, miktar }) => [numarasi, miktar]);
       const found = [...app.questionTexts, made(open), numbers];
       // Materials that nobody has counted follow from what was made.
-      open.changeValue(open.lines.get()[0]!.id, 'miktar_gercek', '6');
-      open.scaleToProduced();
+      open.lines.changeValue(open.lines.shown.get()[0]!.id, 'miktar_gercek', '6');
+      open.lines.scaleToProduced();
       await open.complete();
       const news = open.problem.get();
       await open.complete();

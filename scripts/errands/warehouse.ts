@@ -188,9 +188,9 @@ for (const [turu, table] of [
       );
       const { model } = completion;
       await waitUntil(() => model.stage.get() !== 'loading');
-      model.fillFromPlan();
-      const line = model.lines.get()[1];
-      if (line) model.changeValue(line.id, 'miktar_gercek', '4');
+      model.lines.fillFromPlan();
+      const line = model.lines.shown.get()[1];
+      if (line) model.lines.changeValue(line.id, 'miktar_gercek', '4');
       if (how === 'dated five days ago')
         model.usage.set({ ...model.usage.get(), at: { tarih: day(-5), saat: '08:15' } });
       if (how === 'saved tomorrow') await goToNextDay();

@@ -75,11 +75,15 @@ export function CompletionScreen({ componentId, title, turu, _key }: Props) {
   /** Lets the user choose how to fill in the quantities: as planned, or in proportion to what was made. */
   async function copyQuantities() {
     const entry = await pickMenuEntry('Miktarları Kopyala', [
-      { key: 'plan_to_gercek', text: 'Planlananları Gerçekleşene Kopyala', run: completion.fillFromPlan },
+      {
+        key: 'plan_to_gercek',
+        text: 'Planlananları Gerçekleşene Kopyala',
+        run: completion.lines.fillFromPlan,
+      },
       {
         key: 'gerceklesene_gore_guncelle',
         text: 'Miktarları Ana Gerçekleşene Kopyala',
-        run: completion.scaleToProduced,
+        run: completion.lines.scaleToProduced,
       },
     ]);
     entry?.run();

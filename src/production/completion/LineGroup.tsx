@@ -29,7 +29,7 @@ const unitName = (units: unknown) => String(selectedEntry(units)?.[1] ?? '');
 
 /** Shows the lines of one group with fields for the real quantities, and a button that adds a line. */
 export function LineGroup({ completion, group }: { completion: OpenCompletion; group: LineGroupKind }) {
-  const lines = useObservable(completion.lines).filter(({ values }) =>
+  const lines = useObservable(completion.lines.shown).filter(({ values }) =>
     (group.kinds as readonly string[]).includes(lineKind(values)),
   );
 
@@ -38,7 +38,7 @@ export function LineGroup({ completion, group }: { completion: OpenCompletion; g
    * before he saves the order.
    */
   async function editLine(line?: CompletionLine) {
-    const firstLine = completion.lines.get()[0]?.values;
+    const firstLine = completion.lines.shown.get()[0]?.values;
     const answer: SavedRecord | undefined = await completion.app.openScreen('Ure3201KalemiDetay', {
       mod: 'Modify',
       title: `${group.label} Kalemi`,
@@ -52,13 +52,13 @@ export function LineGroup({ completion, group }: { completion: OpenCompletion; g
     });
     if (!answer) return;
     const values = answer.body as OrderToCompleteLine;
-    if (line) completion.replaceLine(line.id, values);
-    else completion.addLine(values);
+    if (line) completion.lines.replaceLine(line.id, values);
+    else completion.lines.addLine(values);
   }
 
   /** Removes a line if the user confirms it. The server gets to know with the next save. */
   async function removeLine(line: CompletionLine) {
-    if (await confirmRemoval(appServices, productName(line))) completion.removeLine(line.id);
+    if (await confirmRemoval(appServices, productName(line))) completion.lines.removeLine(line.id);
   }
 
   /** Lets the user choose whether to open or to remove a line. */
@@ -122,7 +122,7 @@ function LineRow({ line: { id, values }, completion, onPress, onRemove, onMenu }
       labelAtLeft
       label={`${label} (${realUnit})`}
       value={leadingNumber(values[field])?.toFixed()}
-      onChange={value => completion.changeValue(id, field, value)}
+      onChange={value => completion.lines.changeValue(id, field, value)}
       style={styles.input}
     />
   );

@@ -84,11 +84,11 @@ export async function addSerialOrLot(
     infoPanel.updatePanel(`${scannedNumber}: ${translate._('zaten okutuldu.')}`, 'Warning');
     return true;
   }
-  if (!completion.lineValues.some(line => sameKey(line._key_scf_stokkart, result.barkod.kart?._key)))
+  if (!completion.lines.values.some(line => sameKey(line._key_scf_stokkart, result.barkod.kart?._key)))
     infoPanel.updatePanel(scannedNumber + translate._('ure00057'), 'Warning');
   // Without a typed quantity a lot counts for what is missing, not for 1: that can be 0.0125 cubic metres.
   const material = scanProgress(
-    completion.order.get().__kalemlerIsEmri ?? completion.lineValues,
+    completion.order.get().__kalemlerIsEmri ?? completion.lines.values,
     entries,
   ).find(({ line }) => sameKey(line._key_scf_stokkart, found._key_scf_stokkart));
   let miktar = typedQuantity ?? '1';
@@ -179,7 +179,7 @@ function SerialsDialog({
     >
       <Text style={styles.head}>{`${completion.orderCode} ${order.aciklama ?? ''}`}</Text>
       <Text style={styles.hint}>{`* ${translate._('ure00060')}`}</Text>
-      {scanProgress(order.__kalemlerIsEmri ?? completion.lineValues, entries).map(
+      {scanProgress(order.__kalemlerIsEmri ?? completion.lines.values, entries).map(
         ({ line, scanned, missing }) => (
           <View key={String(line._key)} style={styles.row}>
             <Text style={styles.text}>{line.stokaciklama}</Text>

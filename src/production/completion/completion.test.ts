@@ -172,7 +172,7 @@ describe('an order is completed with what was saved', () => {
   const methodsOf = (app: ReturnType<typeof createTestServices>) =>
     (app as any).calls.map(({ method }: { method: string }) => method) as string[];
   const added = (completion: OpenCompletion) => ({
-    ...completion.lineValues.at(-1)!,
+    ...completion.lines.values.at(-1)!,
     _key: 0,
     miktar_gercek: '3',
   });
@@ -188,11 +188,11 @@ describe('an order is completed with what was saved', () => {
         : undefined,
     );
     await completion.load();
-    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '47');
+    completion.lines.changeValue(completion.lines.shown.get()[0]!.id, 'miktar_gercek', '47');
     await completion.complete();
     expect(completion.problem.get()).toBe('Dönem kapalı.');
     expect(methodsOf(app)).not.toContain('ure_is_emri_durum_degistir');
-    expect(completion.lineValues[0]!.miktar_gercek).toBe('47');
+    expect(completion.lines.values[0]!.miktar_gercek).toBe('47');
     expect(find().durum).toBe('2');
   });
 
@@ -200,7 +200,7 @@ describe('an order is completed with what was saved', () => {
     const { open: completion, io: app, find, send } = setup('IE-003', () => undefined);
     await completion.load();
     const none = { miktar_gercek: '0', anamiktar_gercek: '0' };
-    const unnoted = completion.lineValues.map(one => (one.kalemturu === '1' ? one : { ...one, ...none }));
+    const unnoted = completion.lines.values.map(one => (one.kalemturu === '1' ? one : { ...one, ...none }));
     const kart = createSaveRecord(completion.order.get(), 'ISEMRI', unnoted, []);
     expect(send('ure_uretim_is_emri_tamamla', { kart }).state).toBe('done');
     await completion.load();
@@ -208,7 +208,7 @@ describe('an order is completed with what was saved', () => {
     const ask = jest.spyOn(app, 'askUser').mockImplementation(async () => answers.shift());
     await completion.complete();
     const [first, then] = ask.mock.calls.map(([, text]) => text.split('\n').slice(1));
-    const names = completion.lineValues.slice(1).map(one => one.stokaciklama);
+    const names = completion.lines.values.slice(1).map(one => one.stokaciklama);
     expect(first).toEqual([
       'Ofis Başlangıç Seti: 24 Adet',
       ...[72, 120, 24].map(
@@ -219,24 +219,24 @@ describe('an order is completed with what was saved', () => {
     expect(then!.slice(1)).toEqual([72, 120, 24].map((many, at) => `${names[at]}: ${many} Adet`));
     expect(ask).toHaveBeenCalledTimes(2);
     expect(find().durum).toBe('3');
-    expect(completion.lineValues.map(one => Number(one.miktar_gercek))).toEqual([24, 72, 120, 24]);
+    expect(completion.lines.values.map(one => Number(one.miktar_gercek))).toEqual([24, 72, 120, 24]);
   });
 
   test('materials of which too little was entered for what was made are named, but not those that somebody has counted', async () => {
     const { open: completion, io: app, send } = setup('IE-003', () => undefined);
     const type = (at: number, many: string) =>
-      completion.changeValue(completion.lines.get()[at]!.id, 'miktar_gercek', many);
+      completion.lines.changeValue(completion.lines.shown.get()[at]!.id, 'miktar_gercek', many);
     const make = async (hareketkodu: string) => {
       const kart = { _key_ure_is_emri: completion.order.get()._key, turu: '1', miktar: '10', hareketkodu };
       expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
       await completion.load();
     };
     await completion.load();
-    for (const at of completion.lineValues.keys()) type(at, '0');
+    for (const at of completion.lines.values.keys()) type(at, '0');
     await completion.save();
     await make('OH1');
     type(1, '29');
-    completion.scaleToProduced();
+    completion.lines.scaleToProduced();
     await completion.save();
     await make('OH2');
     const ask = jest.spyOn(app, 'askUser').mockResolvedValue('Vazgeç');
@@ -254,10 +254,10 @@ describe('an order is completed with what was saved', () => {
     const { _key } = completion.order.get();
     const kart = { _key_ure_is_emri: _key, turu: '1', miktar: '5', hareketkodu: 'OH9' };
     expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
-    completion.changeValue(completion.lines.get()[1]!.id, 'miktar_gercek', '80');
+    completion.lines.changeValue(completion.lines.shown.get()[1]!.id, 'miktar_gercek', '80');
     await completion.complete();
     expect(completion.problem.get()).toMatch(/^Bu arada .*\nOfis Başlangıç Seti: 29 Adet$/);
-    expect(completion.lineValues.map(one => Number(one.miktar_gercek)).slice(0, 2)).toEqual([29, 80]);
+    expect(completion.lines.values.map(one => Number(one.miktar_gercek)).slice(0, 2)).toEqual([29, 80]);
     await completion.complete();
     expect(closed).toHaveBeenCalledWith(true);
   });
@@ -274,7 +274,7 @@ describe('an order is completed with what was saved', () => {
     [
       'a material that a colleague has added',
       ({ send, open: completion }) => {
-        const line = { ...completion.lineValues.at(-1)!, _key: 0, kalemturu: '3', miktar_gercek: '3' };
+        const line = { ...completion.lines.values.at(-1)!, _key: 0, kalemturu: '3', miktar_gercek: '3' };
         const kart = createSaveRecord(completion.order.get(), 'ISEMRI', [line], []);
         expect(send('ure_uretim_is_emri_tamamla', { kart }).state).toBe('done');
       },
@@ -301,14 +301,14 @@ describe('an order is completed with what was saved', () => {
   test('new lines are stored once, also when the first answer was lost', async () => {
     const { open: completion, closed, find } = setup('IE-003', inTheDark('ure_uretim_is_emri_tamamla'));
     await completion.load();
-    const before = completion.lineValues.length;
-    completion.addLine(added(completion));
-    completion.addLine(added(completion));
+    const before = completion.lines.values.length;
+    completion.lines.addLine(added(completion));
+    completion.lines.addLine(added(completion));
     await completion.save();
     expect(completion.problem.get()).not.toBe('');
     await completion.save();
     await completion.save();
-    expect(completion.lineValues).toHaveLength(before + 2);
+    expect(completion.lines.values).toHaveLength(before + 2);
     await completion.complete();
     expect(completion.problem.get()).toBe('');
     expect(closed).toHaveBeenCalledWith(true);
@@ -318,9 +318,15 @@ describe('an order is completed with what was saved', () => {
   test('the lots of a material that was used and lost are scanned for both lines together', async () => {
     const { open: completion, closed, send } = setup('IE-004', () => undefined);
     await completion.load();
-    const cheese = completion.lineValues.find(isTracked)!;
-    completion.addLine({ ...cheese, _key: 0, kalemturu: '3', miktar_gercek: '1', anamiktar_gercek: '1' });
-    expect(mergeTrackedLines(completion.lineValues).map(one => one.anamiktar_gercek)).toEqual(['11']);
+    const cheese = completion.lines.values.find(isTracked)!;
+    completion.lines.addLine({
+      ...cheese,
+      _key: 0,
+      kalemturu: '3',
+      miktar_gercek: '1',
+      anamiktar_gercek: '1',
+    });
+    expect(mergeTrackedLines(completion.lines.values).map(one => one.anamiktar_gercek)).toEqual(['11']);
     const read = send('etk_barkod_okut', { turu: 'SL', barkod: 'PEY-3', miktar: '11' }) as any;
     completion.serials.set([{ ...read.reply.result.gStokKartBySeriLotResult, miktar: '11' }]);
     await completion.complete();
@@ -330,8 +336,14 @@ describe('an order is completed with what was saved', () => {
   test('a scanned lot gets what is still missing, but no more than its warehouse has', async () => {
     const { open: completion } = setup('IE-004', () => undefined);
     await completion.load();
-    const cheese = completion.lineValues.find(isTracked)!;
-    completion.addLine({ ...cheese, _key: 0, kalemturu: '3', miktar_gercek: '50', anamiktar_gercek: '50' });
+    const cheese = completion.lines.values.find(isTracked)!;
+    completion.lines.addLine({
+      ...cheese,
+      _key: 0,
+      kalemturu: '3',
+      miktar_gercek: '50',
+      anamiktar_gercek: '50',
+    });
     const read = [];
     for (const no of ['PEY-3', 'PEY-4', '240115']) read.push(await addSerialOrLot(completion, no));
     expect(read).toEqual([true, true, '240115: miktar girin.']);
@@ -386,12 +398,12 @@ describe('an order is completed with what was saved', () => {
     completion.serials.set(lots);
     await draft.waitUntilWritten();
     expect(await storage.keys()).not.toEqual([]);
-    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '48');
+    completion.lines.changeValue(completion.lines.shown.get()[0]!.id, 'miktar_gercek', '48');
     await draft.waitUntilWritten();
     completion.onScreenRemoved('');
     const again = new OpenCompletion('ISEMRI', find()._key, app, async () => true, jest.fn());
     await again.load();
-    expect([again.lineValues[0]!.miktar_gercek, again.serials.get()]).toEqual(['48', lots]);
+    expect([again.lines.values[0]!.miktar_gercek, again.serials.get()]).toEqual(['48', lots]);
     await again.save();
     expect(again.problem.get()).toBe('');
     await again.deleteDraft();
@@ -400,7 +412,7 @@ describe('an order is completed with what was saved', () => {
   test('whoever closes the question about a draft leaves the order, and is asked again next time', async () => {
     const { open: completion, io: app, find } = setup('IE-003', () => undefined);
     await completion.load();
-    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '48');
+    completion.lines.changeValue(completion.lines.shown.get()[0]!.id, 'miktar_gercek', '48');
     await (completion as any).draft.waitUntilWritten();
     completion.onScreenRemoved('');
     const close = jest.fn();
@@ -411,7 +423,7 @@ describe('an order is completed with what was saved', () => {
     expect([left.stage.get(), close.mock.calls]).toEqual(['loading', [[false]]]);
     const again = reopen(app.askUser);
     await again.load();
-    expect(again.lineValues[0]!.miktar_gercek).toBe('48');
+    expect(again.lines.values[0]!.miktar_gercek).toBe('48');
     await again.deleteDraft();
   });
 
@@ -424,7 +436,7 @@ describe('an order is completed with what was saved', () => {
       correctClock('2031-03-05 21:50:00');
       const { open: completion, io: app, find } = setup('IE-003', () => undefined);
       await completion.load();
-      completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '47');
+      completion.lines.changeValue(completion.lines.shown.get()[0]!.id, 'miktar_gercek', '47');
       if (day) completion.usage.set({ ...completion.usage.get(), at: { ...completion.usedAt, tarih: day } });
       await (completion as any).draft.waitUntilWritten();
       completion.onScreenRemoved('');
@@ -450,10 +462,10 @@ describe('an order is completed with what was saved', () => {
     const [first, second] = [completion.load(), completion.load()];
     late[1]!();
     await second;
-    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '47');
+    completion.lines.changeValue(completion.lines.shown.get()[0]!.id, 'miktar_gercek', '47');
     late[0]!();
     await first;
-    expect(completion.lineValues[0]!.miktar_gercek).toBe('47');
+    expect(completion.lines.values[0]!.miktar_gercek).toBe('47');
     await (completion as any).draft.waitUntilWritten();
     completion.onScreenRemoved('');
 
@@ -476,12 +488,12 @@ describe('an order is completed with what was saved', () => {
       return undefined;
     });
     await completion.load();
-    const before = completion.lineValues.length;
-    completion.addLine(added(completion));
+    const before = completion.lines.values.length;
+    completion.lines.addLine(added(completion));
     await completion.complete();
     expect((app as any).questionTitles).toEqual(['Uyarı!']);
-    expect([find().durum, completion.lineValues.length]).toEqual(['2', before + 2]);
-    completion.removeLine(completion.lines.get().at(-1)!.id);
+    expect([find().durum, completion.lines.values.length]).toEqual(['2', before + 2]);
+    completion.lines.removeLine(completion.lines.shown.get().at(-1)!.id);
     await completion.complete();
     expect(closed).toHaveBeenCalledWith(true);
     expect((app as any).questionTitles).toEqual(['Uyarı!']);
@@ -496,7 +508,7 @@ describe('an order is completed with what was saved', () => {
       method === 'ure_is_emri_yeniden_fiyatlandir' ? { state: 'unknown', unsent: true } : undefined,
     );
     await completion.load();
-    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '47');
+    completion.lines.changeValue(completion.lines.shown.get()[0]!.id, 'miktar_gercek', '47');
     await completion.complete();
     expect(closed).toHaveBeenCalledWith(true);
     expect((app as any).messages).toContainEqual(
@@ -508,7 +520,7 @@ describe('an order is completed with what was saved', () => {
     ['', () => {}, 0],
     [
       ', and what was typed since is told to be missing',
-      completion => completion.changeValue(completion.lines.get()[1]!.id, 'miktar_gercek', '80'),
+      completion => completion.lines.changeValue(completion.lines.shown.get()[1]!.id, 'miktar_gercek', '80'),
       1,
     ],
   ])('a completion that got no answer is not done twice%s', async (_, types, told) => {

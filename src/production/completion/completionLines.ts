@@ -265,7 +265,7 @@ export const createSaveRecord = (
   order: Partial<OrderToComplete>,
   orderKind: OrderKind,
   lines: readonly OrderToCompleteLine[],
-  removedKeys: unknown[],
+  removedKeys: readonly unknown[],
 ) => ({
   _key: order._key,
   kodu: order.uretimemrikodu,

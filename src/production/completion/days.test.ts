@@ -115,7 +115,7 @@ async function walk(seed: number, where: number): Promise<void> {
   /** What stood on the screen, and since when. */
   let seen: { text: string; at: number }[] = [];
   const look = () => {
-    const text = textOf(order!.lineValues);
+    const text = textOf(order!.lines.values);
     if (seen.at(-1)?.text !== text) seen.push({ text, at: Date.now() });
   };
 
@@ -129,7 +129,7 @@ async function walk(seed: number, where: number): Promise<void> {
     for (let turn = 0; turn < 20 && opened.stage.get() !== 'ready'; turn++) await opened.load();
     order = opened;
     if (!order.hasUnsavedChanges) sees();
-    const now = textOf(order.lineValues);
+    const now = textOf(order.lines.values);
     phone.addToLog(`  reads ${now}`);
     // The last state that was there long enough, or a later one.
     const from = seen.findLastIndex(({ at }) => at < killedAt - JUST_MS);
@@ -141,7 +141,7 @@ async function walk(seed: number, where: number): Promise<void> {
     isClosed = String(order.order.get().durum) === '3';
   }
   async function stores(how: 'save' | 'complete'): Promise<void> {
-    const meant = textOf(order!.lineValues);
+    const meant = textOf(order!.lines.values);
     const before = movements;
     await order![how]();
     const problem = order!.problem.get();
@@ -156,19 +156,19 @@ async function walk(seed: number, where: number): Promise<void> {
     if (isClosed && String(now.durum) !== '3') wrong.push('It was called completed.');
   }
   /** Of the materials: without what is made there is nothing to complete. */
-  const lineOf = () => one(order!.lines.get().slice(1));
+  const lineOf = () => one(order!.lines.shown.get().slice(1));
   const doings = {
     async types() {
       const { id, values } = lineOf();
       const many = String(1 + integerBelow(9));
       phone.addToLog(`  ${values.stokaciklama} ${many}`);
-      await app.type(many, now => order!.changeValue(id, 'miktar_gercek', now));
+      await app.type(many, now => order!.lines.changeValue(id, 'miktar_gercek', now));
     },
     async adds() {
-      order!.addLine({ ...lineOf().values, _key: 0, miktar_gercek: String(++serial / 100) });
+      order!.lines.addLine({ ...lineOf().values, _key: 0, miktar_gercek: String(++serial / 100) });
     },
     async removes() {
-      if (order!.lines.get().length > 3) order!.removeLine(lineOf().id);
+      if (order!.lines.shown.get().length > 3) order!.lines.removeLine(lineOf().id);
     },
     saves: () => stores('save'),
     completes: () => (chance(0.3) ? stores('complete') : doings.types()),

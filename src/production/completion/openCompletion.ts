@@ -1,9 +1,8 @@
 import { bookingDay } from '@/core/fiscalPeriod';
 import { isYes } from '@/core/flags';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { OrderToComplete, OrderToCompleteLine } from '@/core/records/production';
 import { savedChanges } from '@/core/savedChanges';
@@ -17,41 +16,25 @@ import {
   settleDraftOnClose,
   showStorageState,
 } from '@/framework/drafts/offerDrafts';
-import { selectedEntry, withSelectedKey } from '@/framework/form/optionEntries';
 import type { Values } from '@/framework/form/types';
-import {
-  type ConfirmationRule,
-  collectConfirmationLines,
-  large,
-  warning,
-} from '@/framework/question/confirmationRules';
-import { SaveConfirmation } from '@/framework/question/saveConfirmation';
 import { failureText, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { fetchMovementsOf } from '@/production/movements/fetchMovements';
-import { PRODUCT } from '@/production/movements/movementKinds';
 import { createStateChange, DONE } from '@/production/orderStates';
 import { DIMENSIONS, type Dimension } from '../formula';
 import { timeWithSeconds } from '../time';
-import { fetchUnitChoices } from '../units';
 import {
-  adoptStoredKeys,
   type CompletionLine,
-  countTimesStored,
   createSaveRecord,
   differsFromMovements,
-  fillFromPlan,
-  findCountedLines,
-  findTooLittleUsed,
   isTracked,
-  lineKind,
   linesForLotUpdate,
   lotsOfLines,
-  mergeStoredLines,
   type OrderKind,
   type SerialEntry,
-  scaleToProduced,
-  withChangedValue,
 } from './completionLines';
+import { confirmCompletion, describeLine } from './confirmCompletion';
+import { EditedLines, type ReadLine } from './editedLines';
+import { fetchLineDetails } from './fetchLineDetails';
 
 /** For each kind of order: the field with its code, its name in messages, and the method that changes its state. */
 const ORDER_KINDS = {
@@ -82,13 +65,6 @@ const NOT_PRICED_TEXT =
 const NO_ANSWER_TEXT =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
-/** Returns the real quantity of a line with its unit: "12 Adet". */
-const formatRealQuantity = (line: OrderToCompleteLine): string =>
-  `${formatNumber(line.miktar_gercek)} ${selectedEntry(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
-/** Returns product and real quantity of a line: "Kutu: 12 Adet". */
-const describeLine = (line: OrderToCompleteLine): string =>
-  `${line.stokaciklama}: ${formatRealQuantity(line)}`;
-
 /** When the materials were used. */
 interface Moment {
   tarih: string;
@@ -112,7 +88,7 @@ interface Usage {
  */
 interface CompletionDraft extends DraftInfo {
   lines: readonly CompletionLine[];
-  gone: unknown[];
+  gone: readonly unknown[];
   usage: Usage;
   serials: readonly SerialEntry[];
 }
@@ -128,8 +104,7 @@ export class OpenCompletion {
   readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
   /** The order without its lines. */
   readonly order = new Observable<Partial<OrderToComplete>>({});
-  /** The lines as they are shown, with unsaved changes. */
-  readonly lines = new Observable<readonly CompletionLine[]>([]);
+  readonly lines = new EditedLines();
   readonly usage = new Observable<Usage>({ uretimfisiolustur: false });
   /** When the screen was opened: the time at which materials are booked if the user chooses no other. */
   private openedAt = currentMoment();
@@ -141,11 +116,6 @@ export class OpenCompletion {
   readonly isSending = new Observable(false);
   /** Why the last save failed, or what the user has to check. A translated text, "" if all is well. */
   readonly problem = new Observable('');
-  /** Keys of stored lines that the user has removed since the last save. */
-  private readonly removedKeys: unknown[] = [];
-  private lastId = 0;
-  /** The user has changed lines since the last save. */
-  private hasChangedLines = false;
   /** A call got no answer. The order is read before anything is sent again. */
   private mayBeStored = false;
   /**
@@ -161,12 +131,12 @@ export class OpenCompletion {
     private readonly askForSerials: AskForSerials,
     private readonly close: (isCompleted: boolean) => void,
   ) {
-    for (const cell of [this.lines, this.usage, this.serials]) cell.watch(this.saveDraft);
+    for (const cell of [this.lines.shown, this.usage, this.serials]) cell.watch(this.saveDraft);
   }
 
   /** Whether leaving now would lose something that the user has entered. */
   get hasUnsavedChanges(): boolean {
-    return this.hasChangedLines || this.serials.get().length > 0;
+    return this.lines.hasUnsavedChanges || this.serials.get().length > 0;
   }
 
   /**
@@ -185,8 +155,8 @@ export class OpenCompletion {
   private saveDraft = (): void =>
     this.draft?.save(() => {
       if (!this.hasUnsavedChanges) return undefined;
-      const [lines, usage, serials] = [this.lines.get(), this.usage.get(), this.serials.get()];
-      return { head: { about: this.orderCode, lines, gone: this.removedKeys, usage, serials } };
+      const [lines, usage, serials] = [this.lines.shown.get(), this.usage.get(), this.serials.get()];
+      return { head: { about: this.orderCode, lines, gone: this.lines.removedKeys, usage, serials } };
     });
 
   /**
@@ -202,13 +172,11 @@ export class OpenCompletion {
     this.draft.onStorageChange = isKept => showStorageState(this.app, isKept);
     if (!left) return false;
     const { lines, gone, usage, serials } = left.head;
-    this.lastId = Math.max(0, ...lines.map(line => line.id));
-    this.removedKeys.push(...gone);
     this.usage.set(usage);
     this.serials.set(serials);
     // The last save may have been sent just before the app was closed.
     this.mayBeStored = true;
-    this.setLines(lines);
+    this.lines.restore(lines, gone);
     return true;
   }
 
@@ -235,10 +203,6 @@ export class OpenCompletion {
     }
   }
   private parameter = (name: string) => this.app.userSettings().parameter(name);
-  /** All lines as they are now, also those that aren't saved. */
-  get lineValues(): OrderToCompleteLine[] {
-    return this.lines.get().map(line => line.values);
-  }
   /** Code of the work order or production order; "" until it is loaded. */
   get orderCode(): string {
     return String(this.order.get()[ORDER_KINDS[this.orderKind].codeField] ?? '');
@@ -272,26 +236,8 @@ export class OpenCompletion {
     return result?.__kalemler && hasKey(result._key) ? result : undefined;
   }
 
-  /**
-   * Returns stored lines as the screen needs them, in the same order. Fetches missing units, and what operators have
-   * recorded, by which it knows which quantities were counted. Without an answer it goes on without them. Shows
-   * nothing.
-   */
-  private async createLines(stored: readonly OrderToCompleteLine[]): Promise<CompletionLine[]> {
-    const lines = await Promise.all(stored.map(line => this.withUnitFactors(line)));
-    const works = Map.groupBy(lines, line =>
-      this.orderKind === 'ISEMRI' ? this.orderKey : line._key_ure_is_emri,
-    );
-    const own = await Promise.all(
-      [...works].map(async ([work, its]) => findCountedLines(its, (await this.fetchMovements(work)) ?? [])),
-    );
-    return lines.map(values => {
-      const isPlanned = !own.some(some => some.has(values));
-      return { id: ++this.lastId, values, read: values, isPlanned };
-    });
-  }
-  /** Fetches the movements of a work order, without telling the user of a failure. */
-  private fetchMovements = (work: unknown) => fetchMovementsOf(this.app, work, { silent: true });
+  private fetchLineDetails = (stored: readonly OrderToCompleteLine[]): Promise<ReadLine[]> =>
+    fetchLineDetails(stored, this.orderKind === 'ISEMRI' ? this.orderKey : undefined, this.app);
 
   /**
    * Shows the order as it was read, in place of the lines on the screen, whose unsaved changes are gone. Returns false,
@@ -301,26 +247,12 @@ export class OpenCompletion {
     { __kalemler, ...order }: OrderToComplete,
     load = this.latestLoad,
   ): Promise<boolean> {
-    const lines = await this.createLines(__kalemler);
+    const lines = await this.fetchLineDetails(__kalemler);
     if (load !== this.latestLoad) return false;
     this.order.set(order);
-    this.lines.set(lines);
-    this.removedKeys.length = 0;
-    this.hasChangedLines = false;
+    this.lines.replaceAll(lines);
     this.mayBeStored = false;
     return true;
-  }
-
-  /**
-   * Returns the line with units that say how many main units they are. Fetches them if they are missing. Returns the
-   * line unchanged if there is no product or no answer.
-   */
-  async withUnitFactors(line: OrderToCompleteLine): Promise<OrderToCompleteLine> {
-    const name = '_key_scf_stokkart_birimleri_gercek';
-    if (!hasKey(line._key_scf_stokkart) || selectedEntry(line[name])?.[2]) return line;
-    const units = await fetchUnitChoices(line._key_scf_stokkart, this.app, line[name]);
-    const chosen = selectedEntry(line[name])?.[0] ?? units[0]?.[0];
-    return units.length ? { ...line, [name]: withSelectedKey(units, chosen) } : line;
   }
 
   /**
@@ -341,56 +273,8 @@ export class OpenCompletion {
     if (isRestored || !isYes(this.parameter('ure.ure.uretimemri.gerceklesen.soru'))) return;
     const text = 'Miktarlar Ana Gerçekleşene göre güncellensin mi?';
     if ((await this.app.askUser('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet')
-      this.scaleToProduced();
+      this.lines.scaleToProduced();
   }
-
-  // ---- what the user does -------------------------------------------------------------------------
-
-  /** Shows these lines as changed by the user. Nothing is sent. */
-  private setLines(lines: readonly CompletionLine[]): void {
-    this.hasChangedLines = true;
-    this.lines.set(lines);
-  }
-  /**
-   * Replaces the values of one line by what `change` returns, as an unsaved change; nothing is sent. If that changes
-   * its real quantity, the line doesn't follow the plan any more.
-   */
-  private updateLine(id: number, change: (values: OrderToCompleteLine) => OrderToCompleteLine): void {
-    this.setLines(
-      this.lines.get().map(line => {
-        if (line.id !== id) return line;
-        const values = change(line.values);
-        const isTyped = values.miktar_gercek !== line.values.miktar_gercek;
-        return { ...line, values, isPlanned: line.isPlanned && !isTyped };
-      }),
-    );
-  }
-
-  /** Sets a quantity or dimension that the user has typed, with all that follows from it. Nothing is sent. */
-  changeValue = (id: number, field: keyof OrderToCompleteLine, value: unknown): void =>
-    this.updateLine(id, values => withChangedValue(values, field, value));
-  /** Takes over a line that was changed in its own form. Nothing is sent. */
-  replaceLine = (id: number, values: OrderToCompleteLine): void => this.updateLine(id, () => values);
-  /** Adds a new line at the end. Nothing is sent. */
-  addLine = (values: OrderToCompleteLine): void =>
-    this.setLines([...this.lines.get(), { id: ++this.lastId, values }]);
-
-  /**
-   * Removes a line from the screen without asking; the caller has asked the user. A stored line is deleted on the
-   * server with the next save.
-   */
-  removeLine(id: number): void {
-    const line = this.lines.get().find(one => one.id === id);
-    if (!line) return;
-    if (hasKey(line.values._key)) this.removedKeys.push(line.values._key);
-    this.setLines(this.lines.get().filter(one => one !== line));
-  }
-
-  /** Fills in the planned quantities where none were entered. Nothing is sent. */
-  fillFromPlan = (): void =>
-    this.setLines(this.lines.get().map(line => ({ ...line, values: fillFromPlan(line.values) })));
-  /** Computes the materials from what was made, except those that somebody has counted. Nothing is sent. */
-  scaleToProduced = (): void => this.setLines(scaleToProduced(this.lines.get()));
 
   // ---- saving and completing ----------------------------------------------------------------------
 
@@ -452,37 +336,17 @@ export class OpenCompletion {
     if (this.mayBeStored && String(read.durum) === DONE) {
       // A completed order can't be changed any more, so the user is told what wasn't saved.
       const text = [translate._(ALREADY_COMPLETED_TEXT), ...read.__kalemler.map(describeLine)].join('\n');
-      if (!this.countTimesStoredIn(read)) await this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
+      if (!this.lines.countTimesStoredIn(read)) await this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       return 'completed';
     }
-    const stored = read.__kalemler.filter(one => !this.removedKeys.some(key => sameKey(key, one._key)));
-    if (this.mayBeStored) this.lines.set(adoptStoredKeys(this.lines.get(), stored));
+    if (this.mayBeStored) this.lines.adoptStoredKeys(read);
     this.mayBeStored = false;
-    const added = await this.createLines(
-      stored.filter(one => !this.lineValues.some(({ _key }) => sameKey(_key, one._key))),
-    );
-    const { lines, changedByOthers } = mergeStoredLines(this.lines.get(), stored);
-    this.lines.set([...lines, ...added]);
-    const unseen = [...changedByOthers, ...added.map(line => line.values)];
+    const unseen = this.lines.merge(read, await this.fetchLineDetails(this.lines.findLinesOfOthers(read)));
     if (!unseen.length) return 'ready';
     // Typed quantities stay, but the user has to see the new ones before he saves.
     this.problem.set([translate._(NEW_QUANTITIES_TEXT), ...unseen.map(describeLine)].join('\n'));
     return undefined;
   }
-
-  /**
-   * Returns how often an order that was just read has the lines as they are shown here: 1 if they are stored, 2 if the
-   * network has stored new lines twice, 0 if one has another quantity, is missing, or was removed here and is still
-   * there.
-   */
-  private countTimesStoredIn = ({ __kalemler: now }: OrderToComplete): number =>
-    now.some(one => this.removedKeys.some(key => sameKey(key, one._key)))
-      ? 0
-      : countTimesStored(
-          this.lines.get(),
-          now,
-          this.lineValues.map(line => line._key),
-        );
 
   /**
    * Saves the quantities, tells the user so, and reads the order again. Saves nothing if others have changed quantities
@@ -493,25 +357,24 @@ export class OpenCompletion {
     const state = await this.takeOverStoredState();
     if (state === 'completed') await this.closeAsCompleted();
     if (state !== 'ready') return false;
-    const kart = createSaveRecord(this.order.get(), this.orderKind, this.lineValues, this.removedKeys);
-    if (!(await this.sendAndVerify('ure_uretim_is_emri_tamamla', kart, this.countTimesStoredIn)))
+    const { lines } = this;
+    const kart = createSaveRecord(this.order.get(), this.orderKind, lines.values, lines.removedKeys);
+    if (!(await this.sendAndVerify('ure_uretim_is_emri_tamamla', kart, lines.countTimesStoredIn)))
       return false;
     const { nameWhenSaved } = ORDER_KINDS[this.orderKind];
     this.app.showMessage(
       `${this.orderCode} kodlu ${nameWhenSaved} gerçekleşen miktarları başarıyla değiştirilmiştir`,
       'Success',
     );
-    this.hasChangedLines = false;
+    lines.markAsSaved();
     const read = await this.fetchOrder();
     // Lines that are there twice, because the network has repeated the call, must be removed before the order is
     // completed.
-    const isTwice = !!read && this.countTimesStoredIn(read) > 1;
+    const isTwice = !!read && lines.countTimesStoredIn(read) > 1;
     // Lines that somebody else has added have to be looked at, too.
-    const isMore = !!read && !isTwice && read.__kalemler.length > this.lineValues.length;
+    const isMore = !!read && !isTwice && read.__kalemler.length > lines.values.length;
     if (read) await this.showOrder(read);
     else {
-      // What was sent counts as what was read. So later changes of others are noticed.
-      this.lines.set(this.lines.get().map(line => ({ ...line, read: line.values })));
       this.mayBeStored = true;
       this.problem.set(translate._(NOT_READ_TEXT));
     }
@@ -521,50 +384,19 @@ export class OpenCompletion {
   }
 
   /**
-   * Lines of the question before an order is completed. Warns of materials that nobody has counted and that the plan
-   * would give more of.
-   */
-  private readonly confirmationRules: readonly ConfirmationRule<readonly CompletionLine[]>[] = [
-    lines =>
-      lines.map(({ values }) =>
-        lineKind(values) === PRODUCT
-          ? large(formatRealQuantity(values), values.stokaciklama)
-          : toBigOrZero(values.miktar_gercek).gt(0) && describeLine(values),
-      ),
-    lines =>
-      findTooLittleUsed(lines, this.order.get().__kalemlerIsEmri).map(([now, planned]) =>
-        warning(`${describeLine(now)} kaydedilecek, üretilene göre ${formatRealQuantity(planned)}`, {
-          text: 'Üretilene göre doldur',
-          apply: this.scaleToProduced,
-        }),
-      ),
-  ];
-  /**
-   * Asks the user whether to complete the order if less of a material was used than the plan gives for what was made; a
-   * button there fills in the planned quantities. False if he says no or leaves. Returns true without asking if nothing
-   * is unusual. Sends nothing.
-   */
-  private confirmCompletion(): Promise<boolean> {
-    const collectLines = async () => ({
-      lines: await collectConfirmationLines(this.confirmationRules, this.lines.get()),
-    });
-    return new SaveConfirmation(
-      () => this.app,
-      collectLines,
-      () => undefined,
-    ).confirm(['Kaydet ve Tamamla', 'Emir böyle tamamlansın mı?'], { onlyWithWarnings: true });
-  }
-
-  /**
    * Saves the quantities, lets the user scan serials and lots if products have any, completes the order on the server
    * and closes the screen. Asks before only if less was used than planned. If he leaves a step or something fails, he
    * is told why and the order stays open; quantities that were saved by then stay saved.
    */
   complete = (): Promise<void> =>
     this.runAlone(async () => {
-      if (!(await this.confirmCompletion()) || !(await this.saveQuantities())) return;
+      if (
+        !(await confirmCompletion(this.app, this.lines, this.order.get().__kalemlerIsEmri)) ||
+        !(await this.saveQuantities())
+      )
+        return;
       const order = this.order.get();
-      const tracked = (this.orderKind === 'ISEMRI' ? this.lineValues : (order.__kalemlerIsEmri ?? [])).some(
+      const tracked = (this.orderKind === 'ISEMRI' ? this.lines.values : (order.__kalemlerIsEmri ?? [])).some(
         isTracked,
       );
       // Operators may have recorded something while the user was scanning.
@@ -572,7 +404,7 @@ export class OpenCompletion {
         return;
       const serials = tracked
         ? this.serials.get()
-        : lotsOfLines(this.lineValues, this.parameter('scf.siparis.lot.rezervasyon.dinamik.en.lot'));
+        : lotsOfLines(this.lines.values, this.parameter('scf.siparis.lot.rezervasyon.dinamik.en.lot'));
       const { tarih, saat } = this.usedAt;
       const { _key, _key_sis_doviz_raporlama, durum } = createStateChange(order._key, DONE);
       const kart = {
@@ -584,7 +416,7 @@ export class OpenCompletion {
         'fire.urg': this.usage.get().uretimfisiolustur ? 't' : 'f',
         _key_sis_doviz_raporlama,
         __serilotlar: serials,
-        siparis_kalem_lot_guncelle: linesForLotUpdate(this.lineValues),
+        siparis_kalem_lot_guncelle: linesForLotUpdate(this.lines.values),
       };
       const isDone = (now: OrderToComplete) => Number(String(now.durum) === DONE);
       if (await this.sendAndVerify(ORDER_KINDS[this.orderKind].method, kart, isDone))
@@ -596,8 +428,8 @@ export class OpenCompletion {
    * than its operators have recorded. True also if the movements can't be read.
    */
   private async needsRepricing(): Promise<boolean> {
-    const moves = await this.fetchMovements(this.orderKey);
-    return !moves || differsFromMovements(this.lineValues, moves);
+    const moves = await fetchMovementsOf(this.app, this.orderKey, { silent: true });
+    return !moves || differsFromMovements(this.lines.values, moves);
   }
 
   /**
@@ -607,7 +439,7 @@ export class OpenCompletion {
    */
   private async closeAsCompleted(): Promise<void> {
     const { name } = ORDER_KINDS[this.orderKind];
-    this.hasChangedLines = false;
+    this.lines.markAsSaved();
     this.serials.set([]);
     this.app.showMessage(`${this.orderCode} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
     if (this.orderKind === 'ISEMRI' && (await this.needsRepricing())) {

@@ -1,0 +1,53 @@
+import { formatNumber, toBigOrZero } from '@/core/numbers';
+import type { OrderToCompleteLine } from '@/core/records/production';
+import type { AppServices } from '@/framework/appServices';
+import { selectedEntry } from '@/framework/form/optionEntries';
+import {
+  type ConfirmationRule,
+  collectConfirmationLines,
+  large,
+  warning,
+} from '@/framework/question/confirmationRules';
+import { SaveConfirmation } from '@/framework/question/saveConfirmation';
+import { PRODUCT } from '@/production/movements/movementKinds';
+import { findTooLittleUsed, lineKind } from './completionLines';
+import type { EditedLines } from './editedLines';
+
+/** Returns the real quantity of a line with its unit: "12 Adet". */
+const formatRealQuantity = (line: OrderToCompleteLine): string =>
+  `${formatNumber(line.miktar_gercek)} ${selectedEntry(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
+/** Returns product and real quantity of a line: "Kutu: 12 Adet". */
+export const describeLine = (line: OrderToCompleteLine): string =>
+  `${line.stokaciklama}: ${formatRealQuantity(line)}`;
+
+/**
+ * Asks the user whether to complete the order if less of a material was used than the plan gives for what was made; a
+ * button there fills in the planned quantities. Returns true without asking if nothing is unusual. Sends nothing.
+ * `workOrderLines`: of a production order, the lines of its open work orders.
+ */
+export function confirmCompletion(
+  app: AppServices,
+  lines: EditedLines,
+  workOrderLines: readonly OrderToCompleteLine[] | undefined,
+): Promise<boolean> {
+  const rules: ConfirmationRule<EditedLines>[] = [
+    ({ values }) =>
+      values.map(line =>
+        lineKind(line) === PRODUCT
+          ? large(formatRealQuantity(line), line.stokaciklama)
+          : toBigOrZero(line.miktar_gercek).gt(0) && describeLine(line),
+      ),
+    ({ shown }) =>
+      findTooLittleUsed(shown.get(), workOrderLines).map(([now, planned]) =>
+        warning(`${describeLine(now)} kaydedilecek, üretilene göre ${formatRealQuantity(planned)}`, {
+          text: 'Üretilene göre doldur',
+          apply: lines.scaleToProduced,
+        }),
+      ),
+  ];
+  return new SaveConfirmation(
+    () => app,
+    async () => ({ lines: await collectConfirmationLines(rules, lines) }),
+    () => undefined,
+  ).confirm(['Kaydet ve Tamamla', 'Emir böyle tamamlansın mı?'], { onlyWithWarnings: true });
+}
