@@ -1,10 +1,6 @@
 import { navigation } from '@/core/navigation';
-import {
-  type CollectedCode,
-  serialOrLotQuery,
-  type TrackedLine,
-  withPickedNumbers,
-} from '@/documents/scan/codeCollection';
+import { serialOrLotQuery, type TrackedLine, withPickedNumbers } from '@/documents/scan/codeCollection';
+import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import type { Row } from '@/framework/session/editingSession';
 
 /**

@@ -11,6 +11,7 @@ import { translate } from '@/core/translate';
 import { selectSerialsOrLots } from '@/documents/lines/selectSerialsOrLots';
 import { appServices } from '@/framework/appServices';
 import { CodeEntry, type CodeEntryHandle } from '@/framework/barcode/CodeEntry';
+import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import { confirmLargeQuantities } from '@/framework/barcode/confirmLargeQuantities';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { confirmDiscard } from '@/framework/form/formSteps';
@@ -27,7 +28,6 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import {
-  type CollectedCode,
   type CollectionMode,
   codeKindOf,
   divideAmongLots,

@@ -7,23 +7,13 @@ import type { AnyDocumentLine } from '@/core/records/documents';
 import type { DocumentContext } from '@/documents/documentContext';
 import { listFilter, warehouseKeyOf } from '@/documents/documentSetup';
 import type { LastScanQuantity } from '@/framework/barcode/codeInput';
+import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { productOrServiceOf, quantityOfLot } from '@/framework/session/lineInfo';
 
 /** What is collected: barcodes, serials, lots, or one range of serials. */
 export type CollectionMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
-
-/**
- * A code that was collected and isn't in the document yet. Devices store it, so its fields keep their names.
- */
-export interface CollectedCode {
-  no: string;
-  /** Undefined for a lot that takes what its line still lacks, but no more than it holds. */
-  miktar?: string;
-  turu?: 'S' | 'L';
-  serilot_key?: unknown;
-}
 
 /**
  * Adds two quantities of one code. If one is undefined, the later one counts: "the rest" includes what was typed

@@ -1,16 +1,11 @@
 import type { SifType } from '@/core/documentKinds';
 import { Observable } from '@/core/observable';
 import type { FeatureValue, ProductVariant } from '@/core/records/stock';
+import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import type { Row } from '@/framework/session/editingSession';
 import { queryRows } from '../../../demo-server/queryRows.ts';
 import { selectedGifts } from '../lines/promotions';
-import {
-  type CollectedCode,
-  QuantityOfLastCode,
-  serialOrLotQuery,
-  withCollectedCode,
-  withPickedNumbers,
-} from './codeCollection';
+import { QuantityOfLastCode, serialOrLotQuery, withCollectedCode, withPickedNumbers } from './codeCollection';
 import { cellId, createVariantEntries, createVariantGrid, sumOfCells, withPacksInRow } from './variantGrid';
 
 const value = (_key: number, aciklama: string) => ({ _key, aciklama });

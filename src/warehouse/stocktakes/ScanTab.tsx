@@ -7,6 +7,7 @@ import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import { OfflineNotice } from '@/framework/barcode/OfflineNotice';
 import { FailedCodes } from '@/framework/barcode/QueuedCodes';
 import { ScanLog } from '@/framework/barcode/ScanLog';
@@ -17,7 +18,7 @@ import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { PASSIVE_PRODUCTS } from './countingJob';
 import type { PickedProduct } from './countingRequests';
-import type { CollectedCode, OpenStocktake } from './openStocktake';
+import type { OpenStocktake } from './openStocktake';
 import { ProductToConfirmCard } from './ProductToConfirmCard';
 
 /**

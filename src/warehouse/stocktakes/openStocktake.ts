@@ -5,6 +5,7 @@ import type { ProductRow, Stocktake, StocktakeLineRow, StocktakeRow } from '@/co
 import { hasRight } from '@/core/rights';
 import { isDoneWithin } from '@/core/timeout';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
+import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
@@ -34,12 +35,6 @@ interface StocktakeDraft {
   isShared?: boolean;
   /** Its `barcode` is an index in `scans`, as these get new ids. */
   numbered?: ExpectedNumber;
-}
-
-/** A code in the page on which the user collects many codes before counting them. */
-export interface CollectedCode {
-  no: string;
-  miktar: string;
 }
 
 /** A stocktake's record, with the fields that only its row in the list has. */

@@ -1,0 +1,11 @@
+/**
+ * A code that the user has collected on a screen with many others, and that isn't in a document or stocktake yet. Devices
+ * store it, so its fields keep their names.
+ */
+export interface CollectedCode {
+  no: string;
+  /** Undefined for a lot that takes what its line still lacks, but no more than it holds. */
+  miktar?: string;
+  turu?: 'S' | 'L';
+  serilot_key?: unknown;
+}
