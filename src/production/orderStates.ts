@@ -62,7 +62,7 @@ export const stateActions: FormAction[] = stateChanges.map(([to, text, from]) =>
   isShown: form => from.includes(String(form.row.durum ?? form.record.durum ?? '-')),
 }));
 
-/** Returns the body of the call that gives an order another state. Sends nothing. */
+/** Returns the body of the call that gives an order another state. */
 export const createStateChange = (_key: unknown, durum: string) => ({
   _key,
   _key_sis_doviz_raporlama: data.raporlamadovizkey,
@@ -93,7 +93,7 @@ export const createStateRule = (method: string, orderKind: 'ISEMRI' | 'URETIMEMR
       return isCompleted ? { closeForm: true } : { recordToLoad: form.row };
     }
     const outcome = await app.callServer(method, { kart: createStateChange(form.row._key, state) });
-    // Without an answer the state may have changed all the same, so lists and form are read again.
+    // Without an answer the state may have changed all the same.
     savedChanges.reloadLists();
     if (outcome.state !== 'done')
       return mayBeCarriedOut(outcome) ? { recordToLoad: { ...form.row, durum: undefined } } : undefined;

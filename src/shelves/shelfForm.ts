@@ -8,7 +8,7 @@ const SIZE_FIELDS: readonly (keyof Shelf)[] = ['en', 'boy', 'maxdesi', 'maxnetag
 /** Digits before the decimal point that the server can store. */
 const MAX_DIGITS = 10;
 
-/** Users add and change shelves. Only warehouses that keep track of shelves can be chosen. */
+/** Users add and change shelves. */
 export const ShelfForm = defineForm<Shelf>({
   code: 'Scf7001',
   title: 'Raf Yeri',

@@ -67,7 +67,7 @@ export const withoutOldLeavingDay = (card: Card): Card =>
 
 /**
  * Returns a new line of the timesheet for an item that the employee has in this month, with its amount. `$of` has the
- * item's key. No tax or insurance is deducted from it until the user changes that. Adds it nowhere.
+ * item's key. No tax or insurance is deducted from it until the user changes that.
  */
 function createLine(line: ItemOfMonth, linesField: LinesField): NewValues<AnyLine> {
   const { kindField } = LINE_KINDS[linesField];
@@ -84,11 +84,10 @@ function createLine(line: ItemOfMonth, linesField: LinesField): NewValues<AnyLin
 
 /** Days and hours of an extra earning. What is paid for it follows from them. */
 export const TIME_FIELDS = ['gun', 'saat'] as const;
-/** Returns whether an earning has days or hours. */
 const isPaidByTime = (line: TimesheetLine) => TIME_FIELDS.some(name => !toBigOrZero(line[name]).eq(0));
 /**
- * Returns whether an extra earning in a copy still has the days or hours that were worked in the source's month, while
- * the copy is for another month. False for other lines, and if the user has changed days or hours since.
+ * An extra earning in a copy still has the days or hours that were worked in the source's month, while the copy is for
+ * another month. False for other lines, and if the user has changed days or hours since.
  */
 const isWorkOfCopiedMonth = (form: TimesheetForm, linesField: LinesField, line: TimesheetLine): boolean =>
   form.isCopy &&
@@ -118,15 +117,13 @@ function createAllLines(
     form.isCopy &&
     !form.hasRight(EMPLOYEE_CARD_RIGHT) &&
     !sameKey(keyOf(form.values._key_per_personel), keyOf(form.record._key_per_personel));
-  /** Returns the lines of one kind. */
   const createLinesFor = (linesField: LinesField): NewValues<AnyLine>[] => {
     const { monthField, kindField } = LINE_KINDS[linesField];
     const now = items[monthField] ?? [];
     const then = itemsOfSource[monthField] ?? [];
-    /** Returns whether a line has the same kind and amount as an item. */
+    /** The line has the same kind and amount as the item. */
     const isSameItem = (a: ItemOfMonth, b: TimesheetLine) =>
       sameKey(keyOf(a[kindField]), keyOf(b[kindField])) && toBigOrZero(a.tutar).eq(toBigOrZero(b.tutar));
-    /** Returns whether a present line is kept. */
     const staysInTimesheet = (line: TimesheetLine) => {
       if (isWorkOfCopiedMonth(form, linesField, line)) return false;
       const of = hasKey(line._key) ? then.find(one => isSameItem(one, line))?._key : line.$of;
@@ -167,8 +164,7 @@ const NOT_COPIED = 'Başka ayda çalışılan gün ve saatler kopyalanmadı.';
 
 /**
  * Asks whether the extra earnings, deductions and social benefits that the employee has this month shall be added to
- * the timesheet; adds nothing itself. False if the user says no or leaves, and without asking if there are none.
- * `name`: the employee's.
+ * the timesheet. False without asking if there are none. `name`: the employee's.
  */
 async function confirmItems(
   items: Partial<ItemsOfMonth> | undefined,
@@ -211,7 +207,7 @@ async function fetchEmployeeValues(
       : row;
     return card && withoutOldLeavingDay(card);
   };
-  /** Fetches an employee's monthly payments and deductions. Undefined without an answer. */
+  /** Fetches an employee's monthly payments and deductions. */
   const fetchItems = (employeeKey: unknown, month: unknown) =>
     app
       .callServer<ItemsOfMonth>(methods.puantajPersonel, { _key_per_personel: employeeKey, ay: month })
@@ -254,7 +250,7 @@ async function fetchEmployeeValues(
   );
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = countInsuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
-  /** Returns whether these values can be replaced, because the user hasn't typed them since he chose the employee. */
+  /** The user hasn't typed these values since he chose the employee. */
   const mayFillIn = (...names: string[]) =>
     !names.includes(form.lastSetByUser('_key_per_personel', ...names) ?? '');
   const taken = (

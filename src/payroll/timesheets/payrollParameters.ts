@@ -7,10 +7,6 @@ const NO_PARAMETERS =
   'Aktif parametre tanımlanmamış. Parametre setinden firma için aktif parametre tanımlayınız!';
 const NOT_READ = 'Personel parametreleri okunamadı. Tekrar deneyin.';
 
-/**
- * Fetches the payroll parameters of a branch. If there are none or no answer, returns a text that says so, for the
- * caller to show.
- */
 async function fetchParameters(
   form: Form<Timesheet>,
   app: AppServices,

@@ -12,7 +12,6 @@ import { requireEmployee } from '@/framework/records/employee';
 import { fetchPayrollParameters } from './payrollParameters';
 import { computeTotal } from './timesheetTotals';
 
-/** Returns a number as text without zeros at its end. */
 const withoutZeros = (value: Big): string => String(Number(value));
 
 /**

@@ -196,7 +196,6 @@ export const TimesheetForm = defineForm<Timesheet>({
   },
   prepareBody(body, form) {
     // The server needs to know which line of a copy comes first.
-    /** Returns a line that was copied with a mark that says whether it is the first one. New lines stay unchanged. */
     const markFirstLine = (line: Values, i: number) =>
       hasKey(line._key) ? { ...line, anaadres: i ? '0' : '1' } : line;
     return {
@@ -211,11 +210,11 @@ export const TimesheetForm = defineForm<Timesheet>({
   },
 });
 
-/** Returns field states that hide amounts from users who may not see employees' cards. */
+/** Only users who may see employees' cards see what is paid. */
 const hideAmounts = (form: Form): FieldStates => hiddenAmounts(form, EMPLOYEE_CARD_RIGHT, ['tutar']);
 /**
  * Returns the definition of the form for one kind of lines. Its save checks nothing and sends nothing: the timesheet is
- * checked and sent with all its lines. Users who may not see employees' cards don't see stored amounts.
+ * checked and sent with all its lines.
  */
 const defineTimesheetLineForm = <L extends object>(
   linesField: LinesField,

@@ -15,7 +15,6 @@ interface TimeOfSheet {
   earnings: readonly Partial<Pick<FormValues<TimesheetEarning>, 'gun' | 'saat'>>[];
 }
 
-/** How each total is computed: insured days plus days of earnings are paid, hours of earnings are overtime. */
 const TOTALS_BY_NAME: Record<Total, (sheet: TimeOfSheet) => Big> = {
   toplambordrogun: ({ toplamsigortagun, earnings }) =>
     toBigOrZero(toplamsigortagun).plus(sumField(earnings, 'gun')),
@@ -27,7 +26,6 @@ const TOTALS = Object.keys(TOTALS_BY_NAME) as Total[];
 /**
  * Returns the timesheet's paid days (`toplambordrogun`) or hours of overtime (`toplamfazlamesaisaat`) as text, "22.50":
  * the stored total, changed by as much as the user has changed days or hours. So it keeps what colleagues have added.
- * Changes nothing in the form.
  */
 export function computeTotal(form: Form<Timesheet>, name: Total): string {
   const { [name]: stored, toplamsigortagun, [EARNINGS]: storedEarnings } = form.record;

@@ -33,7 +33,7 @@ export async function fetchUnpaidLeaves(
 /**
  * Returns a warning for each approved unpaid leave of the employee in the timesheet's month, because he is neither paid
  * nor insured then; [] if there are none. A single warning if they couldn't be read. They were fetched when he was
- * chosen. Shown in the question before the save, which can go on.
+ * chosen.
  */
 export const warnAboutUnpaidLeaves = ({ values: { $izinler: leaves = [] } }: Form<Timesheet>): RuleAnswer =>
   leaves

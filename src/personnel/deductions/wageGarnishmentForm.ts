@@ -4,7 +4,7 @@ import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { copyRegistrationNumberRule, requireEmployee } from '@/framework/records/employee';
 
-/** Returns whether the money is for a debt. Otherwise it is for maintenance, which has no total. */
+/** Otherwise the money is for maintenance, which has no total. */
 const isForDebt = (form: Form<WageGarnishment>) => form.values.turu === 'I';
 
 /** Changes a file by which money is deducted from wages. */
@@ -18,7 +18,6 @@ export const WageGarnishmentForm = defineForm<WageGarnishment>({
   initialValues: form => ({ _key_sis_sube: 0, turu: form.screenParams.dataScreen?.dosya_tipi }),
   fieldStates: form => ({
     nafakabitistarihi: { shown: form.values.durum !== 'A', title: 'Bitiş Tarihi' },
-    // Maintenance has no total.
     toplamtutar: { shown: isForDebt(form), required: isForDebt(form) && 'amount' },
     tahsiledilentutar: { shown: isForDebt(form) },
     ...(isForDebt(form) && { aylikkesintitutari: { shown: true } }),

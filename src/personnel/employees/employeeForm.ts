@@ -37,7 +37,6 @@ const changeCardTitles = changeTitles('per_personel', {
   'Acente Banka Hesabı': 'Acente Banka Hs.',
 });
 
-/** Returns all branches as choices. */
 const branchChoices = () => data.subeler.map((row): [string, string] => [keyText(row._key), row.subeadi]);
 
 /**

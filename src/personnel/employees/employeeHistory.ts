@@ -24,7 +24,7 @@ const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE
 
 /**
  * Asks whether to remove the entry, as for other records. If the user agrees, tells him that such entries can't be
- * removed. Removes nothing in any case.
+ * removed.
  */
 async function refuseRemoval(row: EmployeeHistoryEntryRow): Promise<void> {
   const subject = `${translate._('sis00833')} Personel Kart <<${row.personeladisoyadi}>>`;

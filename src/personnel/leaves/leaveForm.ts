@@ -10,7 +10,6 @@ import { countDaysAway, monthsOfUnpaidLeave } from './leaveDays';
 const NO_DAYS =
   'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür: bir günlük izin ertesi gün biter.';
 
-/** Returns the name of a company parameter for leaves. */
 const leaveParameter = (name: string) => `per.personelizin.${name}`;
 /** Returns state and approval of a new leave, as the company wants them. */
 const initialApproval = (form: Form<Leave>) => ({

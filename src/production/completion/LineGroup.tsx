@@ -33,10 +33,7 @@ export function LineGroup({ completion, group }: { completion: OpenCompletion; g
     (group.kinds as readonly string[]).includes(lineKind(values)),
   );
 
-  /**
-   * Opens the form of a line, or of a new one, and waits. Takes over what the user has confirmed there. Nothing is sent
-   * before he saves the order.
-   */
+  /** Opens the form of a line, or of a new one, and takes over what the user has confirmed there. */
   async function editLine(line?: CompletionLine) {
     const firstLine = completion.lines.shown.get()[0]?.values;
     const answer: SavedRecord | undefined = await completion.app.openScreen('Ure3201KalemiDetay', {
@@ -56,7 +53,7 @@ export function LineGroup({ completion, group }: { completion: OpenCompletion; g
     else completion.lines.addLine(values);
   }
 
-  /** Removes a line if the user confirms it. The server gets to know with the next save. */
+  /** Removes a line if the user confirms it. */
   async function removeLine(line: CompletionLine) {
     if (await confirmRemoval(appServices, productName(line))) completion.lines.removeLine(line.id);
   }

@@ -36,7 +36,7 @@ const OTHER_EMPTY_FIELDS = `_key_muh_masrafmerkezi _key_scf_stokkart anamiktar_g
 
 /**
  * Returns a new line without a product and with quantities of 0, in the user's default warehouse. `comingIsEmriKey`:
- * its work order. Stores nothing.
+ * its work order.
  */
 const createLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Partial<OrderToCompleteLine> => ({
   _key: 0,
@@ -76,7 +76,7 @@ const productRule: FieldRule<OrderToCompleteLine> = {
       };
     const units = await fetchUnitChoices(keyOf(value), app, product?.birim_listesi);
     const mainUnit = product?.anabirimkey ?? units[0]?.[0];
-    /** Returns the new product's unit with the same name as the unit in this field. Its main unit if there is none. */
+    /** Returns the new product's unit with the same name as the unit in this field; its main unit if there is none. */
     const unitOfSameName = (
       field: typeof PLANNED_UNIT | typeof REAL_UNIT,
       choices: '$plan' | '$gercek',

@@ -101,10 +101,9 @@ function withPlannedQuantity(line: OrderToCompleteLine, share = new Big(1)): Ord
 
 /** Smaller differences, as a part of the planned quantity, come from servers that keep fewer decimals. */
 const ROUNDING = 0.001;
-/** Returns whether a quantity is 0 or missing. */
 const isZero = (value: unknown) => toBigOrZero(value).eq(0);
 
-/** Returns whether two lines have the same real quantity in the main unit. */
+/** Compares the real quantities, in the main unit. */
 const hasSameQuantity = (a: OrderToCompleteLine, b: OrderToCompleteLine): boolean =>
   toBigOrZero(a.anamiktar_gercek).eq(toBigOrZero(b.anamiktar_gercek));
 
@@ -187,7 +186,6 @@ export function findCountedLines(
         });
         shares = [producedShare(line), ...before];
       }
-      /** Returns whether the line's quantity is this share of the plan. */
       const followsFromShare = (share: Big) =>
         toBigOrZero(line.anamiktar_gercek).minus(planned.times(share)).abs().lte(planned.times(ROUNDING));
       return recorded.has(line) || !(isZero(line.miktar_gercek) || shares.some(followsFromShare));
@@ -259,7 +257,7 @@ function createSentLine(line: OrderToCompleteLine): Values {
 
 /**
  * Returns the body of the call that saves an order's real quantities, with all lines; it doesn't complete the order.
- * Sends nothing. `removedKeys`: keys of stored lines that the user has removed.
+ * `removedKeys`: keys of stored lines that the user has removed.
  */
 export const createSaveRecord = (
   order: Partial<OrderToComplete>,
@@ -300,7 +298,7 @@ export const lotsOfLines = (lines: readonly OrderToCompleteLine[], widthField?: 
       ...(widthField && { [widthField]: line.loten }),
     }));
 
-/** Returns whether the line's product has serials or lots. */
+/** The line's product has serials or lots. */
 export const isTracked = ({ takip }: Pick<OrderToCompleteLine, 'takip'>): boolean =>
   takip === 'S' || takip === 'L';
 
@@ -329,7 +327,6 @@ export const linesForLotUpdate = (
     lines.flatMap(line => (isYes(line.siparis_kalem_lot_guncelle) ? [[keyText(line._key), line]] : [])),
   );
 
-/** Returns whether a work order's real quantities are others than its operators have recorded. */
 export const differsFromMovements = (
   lines: readonly OrderToCompleteLine[],
   movements: readonly RecordedQuantity[],
@@ -370,7 +367,6 @@ export function countTimesStored(
   stored: readonly OrderToCompleteLine[],
   knownKeys: readonly unknown[],
 ): number {
-  /** Returns whether a stored line has the same real quantity. False if there is no stored line. */
   const hasRealQuantityOf = (line: CompletionLine, one?: OrderToCompleteLine) =>
     !!one && toBigOrZero(one.miktar_gercek).eq(toBigOrZero(line.values.miktar_gercek));
   const [fresh, old] = [false, true].map(is => lines.filter(line => hasKey(line.values._key) === is));
@@ -385,8 +381,7 @@ export function countTimesStored(
     return 0;
   const left = stored.filter(one => !knownKeys.some(key => sameKey(key, one._key)));
   /**
-   * Looks for a stored line with the same product and quantity. Takes it out of those that are left, so that it counts
-   * only once. False if there is none.
+   * Looks for a stored line with the same product and quantity, which then counts only once. False if there is none.
    */
   const takeStoredLine = (line: CompletionLine): boolean => {
     const at = left.findIndex(

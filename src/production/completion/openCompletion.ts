@@ -70,7 +70,6 @@ interface Moment {
   tarih: string;
   saat: string;
 }
-/** Returns the booking day and the present time. */
 const currentMoment = (): Moment => ({ tarih: bookingDay(), saat: timeWithSeconds() });
 
 /**
@@ -82,10 +81,7 @@ interface Usage {
   uretimfisiolustur: boolean;
 }
 
-/**
- * What the user has entered and not saved, as it is stored on the device. Devices store it, so its fields keep their
- * names.
- */
+/** What the user has entered and not saved. Devices store it, so its fields keep their names. */
 interface CompletionDraft extends DraftInfo {
   lines: readonly CompletionLine[];
   gone: readonly unknown[];
@@ -134,7 +130,6 @@ export class OpenCompletion {
     for (const cell of [this.lines.shown, this.usage, this.serials]) cell.watch(this.saveDraft);
   }
 
-  /** Whether leaving now would lose something that the user has entered. */
   get hasUnsavedChanges(): boolean {
     return this.lines.hasUnsavedChanges || this.serials.get().length > 0;
   }
@@ -148,10 +143,7 @@ export class OpenCompletion {
     return this.usage.get().at ?? this.openedAt;
   }
 
-  /**
-   * Stores what the user has entered on the device, soon and in the background. Stores nothing if there is nothing
-   * unsaved.
-   */
+  /** Stores unsaved changes on the device, soon and in the background. */
   private saveDraft = (): void =>
     this.draft?.save(() => {
       if (!this.hasUnsavedChanges) return undefined;
@@ -190,10 +182,7 @@ export class OpenCompletion {
     if (this.draft) settleDraftOnClose(this.draft, componentId, this.mayBeStored);
   }
 
-  /**
-   * Calls the server once and returns the outcome. The screen is blocked until there is an answer. The user has been
-   * told of a failure.
-   */
+  /** Calls the server once. The screen is blocked until there is an answer. */
   private async call(method: string, args: Values): Promise<CallOutcome> {
     this.isSending.set(true);
     try {
@@ -222,10 +211,7 @@ export class OpenCompletion {
 
   // ---- reading ------------------------------------------------------------------------------------
 
-  /**
-   * Reads the order from the server and returns it, without showing it. Undefined if there is no usable answer; the
-   * user has been told of a failure.
-   */
+  /** Reads the order from the server, without showing it. */
   private async fetchOrder(): Promise<OrderToComplete | undefined> {
     const wsName = methods.tamamlamaGetir;
     const outcome = await this.call(wsName, {
@@ -423,10 +409,7 @@ export class OpenCompletion {
         await this.closeAsCompleted();
     });
 
-  /**
-   * Returns whether the costs of a completed work order have to be computed again, because its quantities are others
-   * than its operators have recorded. True also if the movements can't be read.
-   */
+  /** True if the quantities are others than operators have recorded, or that can't be read. */
   private async needsRepricing(): Promise<boolean> {
     const moves = await fetchMovementsOf(this.app, this.orderKey, { silent: true });
     return !moves || differsFromMovements(this.lines.values, moves);

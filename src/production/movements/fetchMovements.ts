@@ -5,13 +5,9 @@ import type { AppServices } from '@/framework/appServices';
 
 export const MOVEMENT_TABLE = 'ure_is_emri_operator_hareket';
 
-/** Returns the condition that a field has this value, for `fetchFilteredRows`. */
 export const equalsFilter = (name: string, value: unknown) => ({ field: name, operator: '=', value });
 
-/**
- * Fetches up to 500 rows that fulfil all filters. Undefined if the server doesn't answer or refuses; the user is told
- * unless the call is silent.
- */
+/** Fetches up to 500 rows that fulfil all filters. */
 export const fetchFilteredRows = <R extends Row>(
   app: AppServices,
   method: string,
@@ -22,10 +18,7 @@ export const fetchFilteredRows = <R extends Row>(
     .callServer<R[]>(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, options)
     .then(resultOf);
 
-/**
- * Fetches what operators have recorded for a work order, up to 500 movements; [] if there are none. Undefined if the
- * server doesn't answer or refuses; the user is told unless `options` has `silent`.
- */
+/** Fetches what operators have recorded for a work order, up to 500 movements. */
 export const fetchMovementsOf = (
   app: AppServices,
   workOrderKey: unknown,

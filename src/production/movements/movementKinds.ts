@@ -23,7 +23,6 @@ export interface MovementKind {
   productField?: ProductField;
 }
 
-/** Returns a kind of movement with these values. */
 const createKind = (
   lineKind: string,
   turu: number,

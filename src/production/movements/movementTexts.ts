@@ -21,7 +21,6 @@ export type AnyOrderLine = WorkOrderLine | OrderToCompleteLine;
 
 const TIME_FIELDS = ['saat', 'baslangicsaati'] as const;
 
-/** Returns the kind of a movement, undefined if it is unknown. */
 const kindOfMovement = (movement: Pick<AnyMovement, 'turu'>): MovementKind | undefined =>
   movementKinds.find(({ turu }) => String(turu) === String(selectedKey(movement.turu)));
 

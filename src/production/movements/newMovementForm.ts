@@ -47,7 +47,6 @@ interface EnteredMovement extends OperatorMovement {
 }
 type EntryForm = Form<EnteredMovement>;
 
-/** Returns whether a company parameter is switched on. */
 const isParameterOn = (form: Form, parameter: string) => isYes(form.parameter(parameter));
 /** Returns the weighed quantity without the weight of its container. Undefined if nothing was weighed. */
 const netWeightOf = (form: EntryForm) =>
@@ -63,7 +62,6 @@ function describeMaterial(form: EntryForm) {
   return { $planlanan: withUnit(line?.planlananMiktar), $onceki: withUnit(line?.gerceklesenMiktar) };
 }
 
-/** Returns the present day and time. */
 const currentMoment = () => momentOf(currentTime());
 
 /**
@@ -135,7 +133,7 @@ function formatDuration(workedMinutes: number): string {
 
 /** Returns the typed quantity. If there is none: the weighed one without its container, else 0. */
 const quantityToRecord = (form: EntryForm) => form.values.miktar || netWeightOf(form)?.toFixed() || 0;
-/** Returns a quantity with the unit of the chosen product: "12 Adet". */
+/** "12 Adet", in the unit of the chosen product. */
 const formatQuantity = (form: EntryForm, quantity: unknown) =>
   [formatNumber(quantity), chosenMaterial(form)?.birim].filter(Boolean).join(' ');
 

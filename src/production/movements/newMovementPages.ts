@@ -56,18 +56,15 @@ const numberSeries = {
  */
 export const recordedLineKind = ({ screenParams }: Pick<Form, 'screenParams'>): string =>
   String(screenParams.urunTur);
-/** Returns whether the form records the product itself, not a material, waste or a by-product. */
+/** The form records the product itself, not a material, waste or a by-product. */
 export const recordsProduct = (form: Pick<Form, 'screenParams'>): boolean =>
   recordedLineKind(form) === PRODUCT;
-/**
- * Returns whether the product is made of goods from an earlier work order. Then the user can choose one of its
- * movements.
- */
+/** The product is made of goods from an earlier work order. Then the user can choose one of its movements. */
 export const followsWorkOrder = (form: Pick<Form, 'screenParams'>): boolean =>
   recordsProduct(form) && hasKey(form.screenParams.isEmriKey);
 /** Returns all lines of the work order, as the opening screen has handed them over. */
 export const materialsOf = (form: Pick<Form, 'screenParams'>): Material[] => form.screenParams.mKalem ?? [];
-/** Returns the work order's lines of the kind that is recorded. */
+/** The work order's lines of the kind that is recorded. */
 export const materialsToChoose = (form: Pick<Form, 'screenParams'>) =>
   materialsOf(form).filter(one => String(one.kalemturu) === recordedLineKind(form));
 /** Returns the line that the user has chosen, or the first one. Undefined if there is none of this kind. */
@@ -83,10 +80,7 @@ export interface OperatorPresence {
   here: Moment[];
 }
 
-/**
- * Fetches when an operator was seen at work since yesterday: when he has recorded products (`own`), and when he has
- * given his code on this device (`here`). Undefined if the server doesn't answer; the user isn't told.
- */
+/** Undefined if the server doesn't answer; the user isn't told. */
 async function fetchPresence(app: AppServices, operator: Operator): Promise<OperatorPresence | undefined> {
   const since = { field: 'tarih', operator: '>=', value: addDays(today(), -1) };
   const filters = [equalsFilter('_key_ure_operator', operator._key), equalsFilter('turu', PRODUCT), since];
@@ -144,11 +138,9 @@ export async function fetchPages(
   const formLike = { screenParams };
   const kind = recordedLineKind(formLike);
   const isProduct = recordsProduct(formLike);
-  /** Returns a field of the movement. */
   const ownField = (name: string, title: string, type = 'text', more: Partial<FieldDefinition> = {}) =>
     field(`${MOVEMENT_TABLE}.${name}`, title, type, more);
   const fixed = { readonly: true };
-  /** Returns a field of the movement with these choices. */
   const choiceField = (
     name: string,
     title: string,

@@ -11,7 +11,6 @@ interface Arrival extends Moment {
 
 /** Returns the name under which this company's arrivals are stored on the device. */
 const storageName = () => `production/arrivals/${data.uye_kodu}/${data.firma_kodu}`;
-/** Returns all stored arrivals, [] if there are none. */
 const loadArrivals = async (): Promise<Arrival[]> => parseStored(await storage.get(storageName())) ?? [];
 
 /**

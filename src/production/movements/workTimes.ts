@@ -17,7 +17,6 @@ const millisecondsOf = ({ tarih, saat }: Moment): number =>
   new Date(`${String(tarih).slice(0, 10)}T${String(saat).slice(0, 5)}`).getTime();
 /** Returns day and time of a date, without seconds. */
 export const momentOf = (date: Date): Moment => ({ tarih: dayOf(date), saat: formatTime(date) });
-/** Returns the same moment without seconds. */
 const withoutSeconds = (one: Moment): Moment => momentOf(new Date(millisecondsOf(one)));
 /** For sorting: negative if the first moment is the earlier one. */
 export const compareMoments = (a: Moment, b: Moment): number => millisecondsOf(a) - millisecondsOf(b);

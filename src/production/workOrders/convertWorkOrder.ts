@@ -24,7 +24,7 @@ function withSelectedUnits(line: WorkOrderLine): WorkOrderLine {
 
 /**
  * Returns a copy of the server's work order as its form needs it: with keys of units, and with texts that say what
- * operators have recorded. Calls nothing.
+ * operators have recorded.
  */
 export function convertWorkOrder(record: Partial<WorkOrder>): Values {
   const lines = record[LINES] ?? [];

@@ -24,7 +24,7 @@ const CHANGEABLE_FIELDS = new Set([
 
 /** Fields that only the server fills. */
 const FIELDS_NOT_SENT = ['_level1', '_level2', '_user', 'orijin', '_owner', '_date', '_cdate'];
-/** Returns whether this is the name of a quantity, such as "miktar_plan" or "anamiktar_plan". */
+/** The name of a quantity, such as "miktar_plan" or "anamiktar_plan". */
 const isQuantity = (name: string) => /^(ana)?miktar_/.test(name);
 
 /**

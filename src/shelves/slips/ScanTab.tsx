@@ -337,7 +337,7 @@ function ShelfField(p: {
   );
 }
 
-/** Asks the user whether this product, which isn't on the slip, may be dropped. Drops nothing itself. */
+/** Asks the user whether this product, which isn't on the slip, may be dropped. */
 async function confirmDropping(movement: PendingMovement): Promise<boolean> {
   const { name, amount, line } = movement;
   const reason = hasLostStoredMovement(movement)
@@ -377,10 +377,7 @@ async function pickLineFromList(recorder: MovementRecorder, lineOrder: Observabl
   if (row) await recorder.pickLine(row, confirmDropping);
 }
 
-/**
- * Opens the list of shelves that the pending product lies on, and chooses the one that the user picks; sends nothing.
- * Tells him if no product is pending. If he leaves the list, the chosen shelf stays.
- */
+/** Lets the user choose one of the shelves that the pending product lies on. Tells him if no product is pending. */
 async function pickShelf(input: MovementInput): Promise<void> {
   const line = input.pendingMovement.get()?.line;
   if (!line) {

@@ -53,10 +53,7 @@ async function fetchMovedQuantities(open: OpenShelfSlip): Promise<OrderQuantity[
   return null;
 }
 
-/**
- * Asks the user whether invoices ('FAT') or dispatch notes ('IRS') are to be made of the slip's documents. Undefined if
- * he leaves or cancels. Makes none.
- */
+/** Asks the user what is to be made of the slip's documents. Undefined also if he cancels. */
 async function askNewDocumentKind(): Promise<NewDocumentKind | undefined> {
   const answer = await askUser({
     type: 'WarningMulti',
@@ -82,7 +79,7 @@ async function fetchMadeDocuments(open: OpenShelfSlip): Promise<MadeDocument[] |
 
 /**
  * Waits for a movement that is being added. Returns true if all scanned products are on the slip. False if some aren't,
- * after telling the user to add or remove them, or if the screen was closed. Adds nothing itself.
+ * after telling the user to add or remove them, or if the screen was closed.
  */
 async function ensureNothingPending(open: OpenShelfSlip): Promise<boolean> {
   const recorder = open.recorder.get()!;

@@ -46,8 +46,8 @@ export class MovementInput {
   }
 
   /**
-   * Returns what a shelf that was scanned in a transfer is, without choosing it: the one that the product leaves
-   * ('shelf'), or the one that it goes to ('targetShelf'), such as a shelf on which the product doesn't lie.
+   * Returns what a shelf that was scanned in a transfer is: the one that the product leaves ('shelf'), or the one that
+   * it goes to ('targetShelf'), such as a shelf on which the product doesn't lie.
    */
   shelfRoleOf({ _key }: ChosenShelf): 'shelf' | 'targetShelf' {
     const currentShelf = this.shelf.get();
@@ -61,11 +61,10 @@ export class MovementInput {
   /**
    * Chooses a shelf for the pending movement; undefined if the user has emptied its field. Returns undefined, or a text
    * to show if the product doesn't lie there: then the choice stays. Does nothing while the movement is being sent, or
-   * nobody knows whether it is stored. Sends nothing.
+   * nobody knows whether it is stored.
    */
   setShelf(shelf: ChosenShelf | undefined, role: 'shelf' | 'targetShelf'): string | undefined {
     const { held, sent } = this.pendingMovement.get() ?? {};
-    // The movement was sent with its shelf, so that can't change now.
     if (sent) return undefined;
     if (shelf && role === 'shelf' && held && !held.some(one => sameKey(one._key, shelf._key)))
       return `${translate._('Bu stok seçilen rafta yok')}: ${shelf.kod}`;
@@ -85,8 +84,7 @@ export class MovementInput {
   /**
    * Makes this the product that the user is moving, in place of `previous`. First fetches the shelves that it lies on,
    * and chooses the shelf if there is only one; the screen says if there is none. Without a quantity proposes all that
-   * is left. Returns false, and changes nothing, if `previous` was changed, sent or replaced meanwhile. Sends nothing
-   * itself.
+   * is left. Returns false, and changes nothing, if `previous` was changed, sent or replaced meanwhile.
    */
   async setPendingMovement(
     movement: PendingMovement,
@@ -116,7 +114,7 @@ export class MovementInput {
   /**
    * Takes another line of the documents for the pending movement, if its code fits several. A quantity that was entered
    * is converted into the line's unit, a proposed one becomes what that line has left. If the units can't be read,
-   * `problem` says so, and the line stays. Nothing is sent.
+   * `problem` says so, and the line stays.
    */
   async switchToLine(lineKey: unknown): Promise<void> {
     const movement = this.pendingMovement.get();
@@ -148,9 +146,9 @@ export class MovementInput {
   }
 
   /**
-   * Sets the quantity that was typed after a scan, and sends nothing. "" brings back the one before, because the digits
-   * were the beginning of a code. Returns true, or a text to show if the quantity can't be changed: the movement is
-   * being sent, or is a serial.
+   * Sets the quantity that was typed after a scan. "" brings back the one before, because the digits were the beginning
+   * of a code. Returns true, or a text to show if the quantity can't be changed: the movement is being sent, or is a
+   * serial.
    */
   setTypedQuantity(quantity: string): true | string {
     const movement = this.pendingMovement.get()!;
@@ -163,17 +161,14 @@ export class MovementInput {
     return true;
   }
 
-  /** Discards the pending movement without adding it, and makes room for the next product. Sends nothing. */
+  /** Gives up the pending movement, and makes room for the next product. */
   dropMovement(): void {
     if (isTransfer(this.header) && !this.targetShelf.get()) this.shelf.set(undefined);
     this.problem.set(undefined);
     this.pendingMovement.set(undefined);
   }
 
-  /**
-   * Shows on the screen why the product that the user is moving can't be added to the slip, with a sound, and makes
-   * these changes to its movement. It stays pending; nothing is sent.
-   */
+  /** Sets `problem`, with a sound, and makes these changes to the pending movement. */
   showProblem(problem: string, changes: Partial<PendingMovement> = {}): void {
     void playErrorSound();
     const movement = this.pendingMovement.get();

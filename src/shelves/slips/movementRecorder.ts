@@ -151,23 +151,20 @@ export class MovementRecorder {
     return !!this.draft?.isStored;
   }
 
-  /**
-   * Call it when the slip is closed on the server. Codes that are scanned from now on are refused with that reason.
-   * Sends nothing.
-   */
+  /** Call it when the slip is closed on the server. Codes that are scanned from now on are refused with that reason. */
   markSlipClosed(): void {
     this.header.surec = shelfSlipStates.done;
     this.scans.resume();
   }
 
-  /** Whether the slip is closed, perhaps by a colleague. */
+  /** A colleague may have closed it. */
   private get isSlipClosed(): boolean {
     return this.header.surec !== shelfSlipStates.open;
   }
 
   /**
    * Call it when the screen is closed. Sends no further code; a call under way is finished. What isn't on the slip yet
-   * stays on the device, and comes back when the slip is opened again. Asks nothing.
+   * stays on the device, and comes back when the slip is opened again.
    */
   close(): void {
     this.calls.close();
@@ -405,8 +402,7 @@ export class MovementRecorder {
 
   /**
    * Chooses a scanned shelf for the product that the user is moving, or for the next one; in transfers as the shelf
-   * that it leaves or goes to, whichever fits. Returns true, or why the shelf is refused, as a text to show. Doesn't
-   * add the product to the slip. Shelves that were refused before leave the queue.
+   * that it leaves or goes to, whichever fits. Returns true, or why the shelf is refused, as a text to show.
    */
   private applyScannedShelf(shelf: ChosenShelf): true | string {
     const role = isTransfer(this.header) ? this.input.shelfRoleOf(shelf) : 'shelf';
@@ -428,10 +424,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Makes the product that a code was found for the pending movement, in the unit of its barcode; sends nothing.
-   * `scannedTimes`: the number typed before the code, "" for none. `picked`: the line that was picked from a list
-   * before; it is kept if the code fits it. Returns false, and changes nothing, if `picked` isn't the pending movement
-   * any more.
+   * Makes the product that a code was found for the pending movement, in the unit of its barcode. `scannedTimes`: the
+   * number typed before the code, "" for none. `picked`: the line that was picked from a list before; it is kept if the
+   * code fits it. Returns false, and changes nothing, if `picked` isn't the pending movement any more.
    */
   private async startMovement(
     code: string,

@@ -25,7 +25,7 @@ const NOT_ADDED = 'Sunucudan yanıt gelmedi, işlem eklenmemiş. Tekrar ekleyin.
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
 const NO_CONNECTION = 'Sunucuya erişilemiyor!';
 
-/** Returns whether a movement is of this product. Also true if the server's answer doesn't name the product. */
+/** Also true if the server's answer doesn't name the product. */
 const isOfProduct = ({ _key_scf_stokkart: key }: ShelfMovement, productKey: unknown): boolean =>
   key === undefined || sameKey(key, productKey);
 
@@ -42,8 +42,8 @@ interface AddedMovement {
 }
 
 /**
- * Returns whether a stored movement is the one that this entry of the scan log is about: by its key or, if that isn't
- * known, by product, shelf and quantity.
+ * Recognises the stored movement that an entry of the scan log is about by its key or, if that isn't known, by product,
+ * shelf and quantity.
  */
 function isMovementOfEntry({ of, detail, amount }: ScanLogEntry, movement: ShelfMovement): boolean {
   const added = of as AddedMovement | undefined;
@@ -88,10 +88,10 @@ export class MovementSender {
   }
 
   /**
-   * Adds the pending movement, the product that the user is moving, to the slip on the server, and resolves when there
-   * is an answer. Called again meanwhile, sends nothing more. If something is missing, a very large quantity isn't
-   * confirmed, or after a refusal or no answer, it stays pending, and the screen shows why. `isByUser`: the user has
-   * pressed the button, which also confirms a large quantity.
+   * Adds the pending movement to the slip on the server, and resolves when there is an answer. Called again meanwhile,
+   * sends nothing more. If something is missing, a very large quantity isn't confirmed, or after a refusal or no
+   * answer, it stays pending, and the screen shows why. `isByUser`: the user has pressed the button, which also
+   * confirms a large quantity.
    */
   addMovement({ isByUser = false } = {}): Promise<void> {
     this.ongoingAdd ??= this.sendMovement(isByUser).finally(() => {
@@ -100,12 +100,7 @@ export class MovementSender {
     return this.ongoingAdd;
   }
 
-  /**
-   * Does the work of `addMovement`, which alone may call it, so that nothing is sent twice: adds the product that the
-   * user is moving to the slip on the server. If something is missing, a very large quantity isn't confirmed, or after
-   * a refusal or no answer, it stays pending, and the screen shows why. `isByUser`: the user has pressed the button,
-   * which also confirms a large quantity.
-   */
+  /** Only `addMovement` may call it, so that nothing is sent twice. */
   private async sendMovement(isByUser: boolean): Promise<void> {
     const { header } = this.input;
     const [movement, shelf, targetShelf] = [
@@ -158,8 +153,7 @@ export class MovementSender {
 
   /**
    * Ends the pending movement once it is known to be on the slip: writes it to the scan log, subtracts it from the
-   * remaining lines, and makes room for the next product. Sends nothing, and plays a sound. `movementKey`: the
-   * movement's key, if the server has told it.
+   * remaining lines, and makes room for the next product, with a sound. `movementKey`: if the server has told it.
    */
   completeMovement(movementKey?: unknown): void {
     void playBeep();
@@ -249,9 +243,9 @@ export class MovementSender {
   }
 
   /**
-   * Call it after a movement was deleted from the slip in a list; deletes nothing there itself. Takes it out of the
-   * scan log and fetches the remaining lines again, without waiting. `movement`: undefined if only a serial or lot of
-   * it was deleted, or that is unsure; then the log stays.
+   * Call it after a movement was deleted from the slip in a list. Takes it out of the scan log and fetches the
+   * remaining lines again, without waiting. `movement`: undefined if only a serial or lot of it was deleted, or that is
+   * unsure; then the log stays.
    */
   onMovementDeleted(movement?: ShelfMovement): void {
     this.additionSender.forgetSums();
@@ -262,8 +256,8 @@ export class MovementSender {
   }
 
   /**
-   * Deletes the stored movement with the wrong quantity, before the pending one is added in its place; asks nothing.
-   * Returns undefined once it is gone, else a text to show: then it may still be on the slip.
+   * Deletes the stored movement with the wrong quantity, before the pending one is added in its place. Returns
+   * undefined once it is gone, else a text to show: then it may still be on the slip.
    */
   private async deleteReplacedMovement(movement: PendingMovement): Promise<string | undefined> {
     const { _key, amount } = movement.replaces!;
@@ -286,7 +280,7 @@ export class MovementSender {
   /**
    * Asks the server whether the movement that got no answer is on the slip. True: it is, and is completed. False: it
    * isn't, and the user can add it again, which `problem` tells him. Undefined, and nothing changes, if only he can
-   * tell. Until then `problem` says that nobody knows. Sends no movement.
+   * tell. Until then `problem` says that nobody knows.
    */
   async settleUnansweredMovement(): Promise<boolean | undefined> {
     const { was, amount } = this.input.pendingMovement.get()!;

@@ -106,11 +106,9 @@ export interface NewDocumentsParameters {
   /** Gets in `amounts` what was moved for each order line when the new documents were made. */
   fetched: { amounts: OrderQuantities };
 }
-/** Returns what the form was opened with. */
 const parametersOf = ({ screenParams }: Pick<Form, 'screenParams'>) => screenParams as NewDocumentsParameters;
 
 const isInvoice = (form: Form<NewDocumentsHeader>) => parametersOf(form).tur === 'Fatura';
-/** Returns whether electronic invoices are to be made. */
 const isElectronicInvoice = (form: Form<NewDocumentsHeader>) =>
   isInvoice(form) && !!form.values._earsivsenaryosu;
 

@@ -57,10 +57,7 @@ export interface SlipProps {
   aktarPrms?: { fisno: string; _key_sis_depo: unknown; belgeTuru: string };
 }
 
-/**
- * A slip that was sent to be added, until there is an answer. The device stores it. Devices store it, so its fields
- * keep their names.
- */
+/** A slip that was sent to be added, until there is an answer. Devices store it, so its fields keep their names. */
 interface SentSlip extends PendingRequest {
   body: ReturnType<typeof createSlipBody>;
   /** The fiscal period in which it was added. */
@@ -81,7 +78,7 @@ const requestNameOf = (
   const inOrder = documents.toSorted((one, other) => (keyText(one) < keyText(other) ? -1 : 1));
   return toJson([turu, belgeturu, _key_sis_depo, inOrder]);
 };
-/** Returns whether a slip with this document was sent from this device, and nobody knows whether it is stored. */
+/** A slip with this document was sent from this device, and nobody knows whether it is stored. */
 const isInPendingSlip = async ({ _key }: SlipDocument): Promise<boolean> =>
   Object.values(await pendingSlips.readAll()).some(({ body }) =>
     body._key_scf_belgeler.some(document => sameKey(document, _key)),
@@ -189,7 +186,7 @@ export class OpenShelfSlip {
     this.recorder.get()?.close();
   }
 
-  /** Call it when the slip is closed on the server. Sends nothing. */
+  /** Call it when the slip is closed on the server. */
   markClosed(): void {
     this.changeHeader({ surec: shelfSlipStates.done });
     this.recorder.get()!.markSlipClosed();
@@ -215,7 +212,7 @@ export class OpenShelfSlip {
 
   /**
    * Chooses warehouse and kind of documents for a new slip. If it is made for a document, looks for that one and adds
-   * it, without waiting. Returns a text to show if the user can't make such a slip, else undefined. Stores nothing.
+   * it, without waiting. Returns a text to show if the user can't make such a slip, else undefined.
    */
   private async prepareNewSlip(): Promise<string | undefined> {
     const warehouses = this.warehouses.get();
@@ -305,8 +302,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Creates `recorder`, which takes scanned products. Unless the slip is only viewed, it goes on with what earlier
-   * visits have left on the device, and then gets the codes that were scanned too early.
+   * Unless the slip is only viewed, `recorder` goes on with what earlier visits have left on the device, and then gets
+   * the codes that were scanned too early.
    */
   private startRecorder(documents: Key[]): void {
     const header = this.header.get();
@@ -322,8 +319,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Fetches the document with this number and adds it to the slip on the screen; nothing is stored yet. Returns true,
-   * or why not, as a text to show: none or several have the number, another slip has it, or there is no answer.
+   * Fetches the document with this number and adds it to the slip. Returns true, or why not, as a text to show: none or
+   * several have the number, another slip has it, or there is no answer.
    */
   private async addDocumentByNumber(field: string, { no }: ScanEntry): Promise<true | string> {
     const header = this.header.get();
@@ -338,9 +335,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Adds the document that was found or picked to the slip on the screen; nothing is stored yet. Returns true, also if
-   * it was there already. Returns a text to show if `rows` are none or several, another slip has the document, or the
-   * server doesn't answer.
+   * Adds the document that was found or picked to the slip. Returns true, also if it was there already. Returns a text
+   * to show if `rows` are none or several, another slip has the document, or the server doesn't answer.
    */
   async addFoundDocument(rows: readonly SlipDocument[]): Promise<true | string> {
     const { belgeturu, aciklama } = this.header.get();
@@ -367,9 +363,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Adds a document that the user has picked from a list to the slip on the screen; nothing is stored yet. Returns
-   * undefined, or why it can't be added, as a text to show. If he starts the slip meanwhile, `startSlip` returns that
-   * text instead.
+   * Adds a document that the user has picked from a list to the slip. Returns undefined, or why it can't be added, as a
+   * text to show. If he starts the slip meanwhile, `startSlip` returns that text instead.
    */
   async addPickedDocument(row: SlipDocument): Promise<string | undefined> {
     const adding = this.addFoundDocument([row]);
@@ -446,8 +441,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Puts the next free number into the slip's header if the proposed one is taken by now; stores nothing. Returns
-   * false, and changes nothing, if it isn't taken, the user has typed it himself, or there is no answer.
+   * Puts the next free number into the slip's header if the proposed one is taken by now. Returns false, and changes
+   * nothing, if it isn't taken, the user has typed it himself, or there is no answer.
    */
   private async drawNextNumber(): Promise<boolean> {
     const { fisno } = this.header.get();

@@ -56,26 +56,24 @@ export interface PendingMovement {
   replaces?: { _key: Key; amount?: string };
 }
 
-/** Returns whether the product is tracked by serial or lot. */
+/** The product is tracked by serial or lot. */
 export const isTracked = ({ takip }: Pick<ShelfLine, 'takip'>): boolean => takip === 'S' || takip === 'L';
 /**
- * Returns whether the movement corrects a stored one that is deleted already. Without it the slip has neither the old
- * quantity nor the new one.
+ * The movement corrects a stored one that is deleted already: without it the slip has neither the old quantity nor the
+ * new one.
  */
 export const hasLostStoredMovement = ({ corrects, replaces }: PendingMovement): boolean =>
   corrects !== undefined && !replaces;
-/** Returns whether the serial or lot has yet to be scanned. False for products that have none. */
+/** The serial or lot has yet to be scanned. False for products that have none. */
 const lacksSerialOrLot = ({ line, code }: Pick<PendingMovement, 'line' | 'code'>): boolean =>
   line.takip !== 'B' && !code;
 
-/** What is still missing until the movement can be added. */
+/**
+ * What is still missing until the movement can be added. 'pickedFromList': its product wasn't scanned yet. 'hasShelf':
+ * its shelf was scanned. 'sent': from the moment when it is sent until it is known to be stored or not.
+ */
 type MovementState = 'none' | 'pickedFromList' | 'lacksSerialOrLot' | 'lacksShelf' | 'hasShelf' | 'sent';
 
-/**
- * Returns what is still missing of the pending movement: 'lacksSerialOrLot', 'lacksShelf', or 'hasShelf' once its shelf
- * was scanned. 'pickedFromList' if its product wasn't scanned yet, 'sent' from the moment when it is sent until it is
- * known to be stored or not, 'none' without a movement.
- */
 function movementStateOf(movement: PendingMovement | undefined): MovementState {
   if (!movement) return 'none';
   if (movement.sent) return 'sent';
@@ -113,7 +111,6 @@ const CODE_ACTIONS: Record<MovementState, Record<CodeMeaning, CodeAction>> = {
   hasShelf: { sameShelf: 'addMovement', otherShelf: 'setShelf', sameCode: 'wait', otherCode: 'wait' },
   sent: { sameShelf: 'wait', otherShelf: 'wait', sameCode: 'wait', otherCode: 'wait' },
 };
-/** Returns what has to be done with a scanned code, without doing it. */
 export const codeActionFor = (movement: PendingMovement | undefined, meaning: CodeMeaning): CodeAction =>
   CODE_ACTIONS[movementStateOf(movement)][meaning];
 
@@ -151,10 +148,7 @@ interface MovementBody
   _key_sis_depo?: unknown;
 }
 
-/**
- * Returns what is sent to add the movement to the slip: the quantity in the line's unit, the shelf and, for transfers
- * only, the target shelf. Sends nothing.
- */
+/** `targetShelf`: only for transfers. */
 export const createMovementBody = (
   header: SlipHeader,
   { line, code, amount }: PendingMovement,

@@ -111,10 +111,7 @@ export class RemainingLines {
     return remaining;
   }
 
-  /**
-   * Subtracts a movement's quantity from its line in `lines`, which the screen shows; a negative one is added. Changes
-   * nothing on the server. A line with nothing left stays in `lines`.
-   */
+  /** Subtracts a movement's quantity from its line in `lines`, which the screen shows; a negative one is added. */
   subtractMoved({ line, amount: quantity }: PendingMovement): void {
     this.changeCount++;
     const lines = this.lines.get();

@@ -19,7 +19,7 @@ export const storedUnder = (code: string) => ({
   storageName: code,
 });
 
-/** Returns whether the slip is open, as the opening screen says. Movements of a closed slip can't be deleted. */
+/** As the opening screen says. Movements of a closed slip can't be deleted. */
 const isSlipOpen = (list: ListContext): boolean => list.screenParams.props.surec === shelfSlipStates.open;
 
 /** Opens the list of a movement's serials and lots. */

@@ -15,10 +15,7 @@ import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import type { IconName } from '@/utils/images/icons';
 
-/**
- * Returns the action that opens a new slip of this kind, one of `shelfSlipKinds`. Nothing is stored by that. Only users
- * who may add slips see it.
- */
+/** Returns the action that opens a new slip of this kind, one of `shelfSlipKinds`. */
 const newSlipAction = (turu: string, text: string, icon: IconName): ListAction<void> => ({
   key: turu,
   text,

@@ -186,7 +186,7 @@ export function createDocumentSearch(
 /**
  * Returns the conditions for stored shelf slips that prevent this document from being added to a new one, because its
  * products must not be moved twice. Any slip with the document does; but an order can be on several slips if only one
- * is open, and a transfer between warehouses on two. Searches nothing itself.
+ * is open, and a transfer between warehouses on two.
  */
 export function createSearchForSlipsWith(belgeturu: string, { _key, turu }: SlipDocument): ListSearch {
   const hasDocument = { field: '_key_scf_belgeler', operator: 'ANY' as '=', value: _key };
@@ -234,18 +234,9 @@ export function describeDocument(belgeturu: string, document: SlipDocument): str
  * this question, then close it. `convert`: first make new documents of the slip's, invoices ('FAT') or what the user
  * chooses. 'close': close it.
  */
-export type ClosingStep =
-  | { refuse: string }
-  | { ask: string }
-  /** Its documents become others first; the user says which where there is a choice. */
-  | { convert: 'choose' | 'FAT' }
-  | 'close';
+export type ClosingStep = { refuse: string } | { ask: string } | { convert: 'choose' | 'FAT' } | 'close';
 
-/**
- * Returns how a slip can be closed, without doing or asking anything: 'close' at once, `ask` this question before,
- * `refuse` with this text, or first `convert` its documents into invoices ('FAT') or what the user chooses. `rows` say
- * whether all products of its documents were moved; without documents it can always be closed.
- */
+/** `rows` say whether all products of its documents were moved; without documents it can always be closed. */
 export function findClosingStep(
   { turu, belgeturu }: SlipHeader,
   rows?: readonly { rafyerisevkedildi: string }[],

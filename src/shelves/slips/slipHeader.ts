@@ -27,15 +27,15 @@ export interface SlipHeader {
 /** Returns the present time with seconds, such as "17:30:05". */
 export const currentTimeWithSeconds = (): string => formatTimeWithSeconds(currentTime());
 
-/** Returns whether the slip moves products from shelf to shelf, instead of into or out of the warehouse. */
+/** The slip moves products from shelf to shelf, not into or out of the warehouse. */
 export const isTransfer = ({ turu }: Pick<SlipHeader, 'turu'>): boolean => turu === shelfSlipKinds.transfer;
-/** Returns whether the slip's products belong to documents, such as orders. False for transfers. */
+/** The slip's products belong to documents, such as orders. False for transfers. */
 export const hasDocuments = (slip: Pick<SlipHeader, 'turu' | 'belgeturu'>): boolean =>
   !isTransfer(slip) && slip.belgeturu !== shelfSlipSources.none;
 
 /**
- * Returns what is sent to add the slip, and sends nothing. By these values a slip that was sent without an answer is
- * also found again on the server.
+ * Returns what is sent to add the slip. By these values a slip that was sent without an answer is also found again on
+ * the server.
  */
 export const createSlipBody = (
   header: SlipHeader,

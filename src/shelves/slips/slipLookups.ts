@@ -64,8 +64,7 @@ export class SlipLookups {
 
   /**
    * Fetches what a code stands for. With documents: their lines for this product of which something is left. Without:
-   * the product. Changes and shows nothing. The outcome's result is [] if the code is unknown; a refusal has the
-   * reason.
+   * the product. The outcome's result is [] if the code is unknown; a refusal has the reason.
    */
   fetchProducts(
     kind: CodeKind,
@@ -83,13 +82,13 @@ export class SlipLookups {
     return this.callOperation('serilotokutuldu', { turu, fisturu, _key_sis_depo, barkod: code });
   }
 
-  /** Returns the shelf with this code if it was looked up before. Asks nobody. */
+  /** Returns the shelf with this code if it was looked up before. */
   findKnownShelf = (code: unknown): ChosenShelf | undefined =>
     this.shelvesByCode.get(String(code ?? '').trim());
 
   /**
    * Returns the shelf with this code; undefined if there is none, or a text to show if the server doesn't answer. Asks
-   * the server unless the shelf was found before. Chooses nothing.
+   * the server unless the shelf was found before.
    */
   async fetchShelf(code: string): Promise<ChosenShelf | string | undefined> {
     const knownShelf = this.findKnownShelf(code);
@@ -105,7 +104,7 @@ export class SlipLookups {
 
   /**
    * Asks the server what a barcode stands for. Asks once for each barcode and returns that answer again later, also
-   * while it is on its way; after a failure it asks anew. Shows nothing.
+   * while it is on its way; after a failure it asks anew.
    */
   private callBarcodeLookup(code: string): Promise<CallOutcome<BarcodeResult[]>> {
     const earlierAnswer = this.barcodeAnswers.get(code);
