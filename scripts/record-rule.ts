@@ -3,6 +3,7 @@
 // - `+` or `<` between amounts or quantities of the server (type `Decimal`), which are texts
 // - a misspelt field in an object that a function returns, such as `({ set: { acikalma: 'x' } })` or
 //   `rows.map((row): AccountRow => ({ ...row, unvna: '' }))`, or in `...statesFor('tarih sat', {…})`
+// - a misspelt property of a field's state, such as `{ show: false }`, also in `Object.fromEntries(…)`
 // - a misspelt field in a text of a definition, such as `on: 'mikatr'`
 // It collects all such places in src, asks the compiler for their types, and prints the mistakes with file and line.
 import { readdirSync, readFileSync } from 'node:fs';
@@ -24,8 +25,15 @@ const recordNames = readdirSync(RECORDS)
   .map(declaration => /^\w+/.exec(declaration)![0]);
 /** Types of objects whose property names are fields of a record, written as an editor shows them. */
 const FIELDS_OF_RECORD = new RegExp(
-  `^((FormValues|NewValues|FieldStates|ConvertedRecord)<\\w+( & \\w+)*>|((Partial|Linked)<)?(${recordNames.join('|')})>?)( \\| (undefined|null|void))*$`,
+  `^(FieldState|(FormValues|NewValues|FieldStates|ConvertedRecord)<\\w+( & \\w+)*>|((Partial|Linked)<)?(${recordNames.join('|')})>?)( \\| (undefined|null|void))*$`,
 );
+
+/** What a field's state can say: `shown`, `locked` … */
+const STATE_PROPERTIES = [
+  .../^export interface FieldState \{$.*?^\}$/ms
+    .exec(readFileSync(`${import.meta.dirname}/../src/framework/form/types.ts`, 'utf8'))![0]
+    .matchAll(/^ {2}(\w+)\?:/gm),
+].map(([, name]) => name!);
 
 /** Types of definitions whose first type argument is a record. */
 const DEFINITION = /^(FieldRule|LinkedFields|FormDefinition|LineFormDefinition)<[A-Z]/;
@@ -57,6 +65,8 @@ const operations: Operation[] = [];
 const objects: ObjectWithFields[] = [];
 /** Objects that may be definitions, with the field names in their texts. */
 const definitions: ObjectWithFields[] = [];
+/** Values in `Object.fromEntries(…)`, each with the object that it becomes part of. */
+const entryValues: (ObjectWithFields & { value: Node })[] = [];
 
 /**
  * Returns ['tarih', 'saat'] for `...statesFor('tarih saat', {…})`, also if it is part of a condition. [] for anything
@@ -69,11 +79,21 @@ function namesInStatesFor(spread: any): string[] {
       const [text] = node.arguments;
       if (text.kind === SyntaxKind.StringLiteral) names.push(...text.text.split(' '));
     }
-    if (node.kind !== SyntaxKind.ObjectLiteralExpression) node.forEachChild(visit);
+    // `lockedWhen(…)._key_scf_cari` is the state of one field.
+    if (node.kind !== SyntaxKind.ObjectLiteralExpression && node.kind !== SyntaxKind.PropertyAccessExpression)
+      node.forEachChild(visit);
   };
   visit(spread);
   return names;
 }
+
+/** Returns an object's property names that can be fields, with those of `...statesFor('tarih saat', {…})`. */
+const namesIn = ({ properties }: any): string[] =>
+  properties
+    .flatMap((one: any) =>
+      one.kind === SyntaxKind.SpreadAssignment ? namesInStatesFor(one) : (one.name?.text ?? ''),
+    )
+    .filter((name: string) => /^[a-z_]\w*$/.test(name));
 
 /** Returns the fields that an object names in texts, such as ['miktar', 'fiyat'] for `{ on: 'miktar fiyat' }`. */
 function fieldsInTexts({ properties }: any): string[] {
@@ -85,12 +105,24 @@ function fieldsInTexts({ properties }: any): string[] {
     .filter((name: string) => !EVENT.test(name));
 }
 
+/** Returns the objects that are values in pairs, such as `{ locked: true }` in `names.map(one => [one, { locked: true }])`. */
+function valuesInPairs(node: any, isValue = false): any[] {
+  if (node.kind === SyntaxKind.ObjectLiteralExpression) return isValue ? [node] : [];
+  const found: any[] = [];
+  const isPair = node.kind === SyntaxKind.ArrayLiteralExpression && node.elements.length === 2;
+  node.forEachChild((child: any) => {
+    found.push(...valuesInPairs(child, isValue || (isPair && child === node.elements[1])));
+  });
+  return found;
+}
+
 // Collect all places to check.
 for (const fileName of program.getRootFileNames()) {
   // Files without records and keys are left out, to be quick.
-  if (!/core\/records|\bKey\b|_key/.test(readFileSync(fileName, 'utf8'))) continue;
+  if (!/core\/records|\bKey\b|_key|fieldStates/i.test(readFileSync(fileName, 'utf8'))) continue;
   const file = program.getSourceFile(fileName)!;
-  const visit = (node: any): void => {
+  /** `owner`: the object that the node is spread into. */
+  const visit = (node: any, owner?: any): void => {
     // Styles have no records.
     if (node.kind === SyntaxKind.CallExpression && node.expression.getText(file) === 'StyleSheet.create')
       return;
@@ -99,18 +131,21 @@ for (const fileName of program.getRootFileNames()) {
       if (EQUALITY.test(operator) || TEXT_OPERATORS.test(operator))
         operations.push({ file, operator, left: node.left, right: node.right });
     }
-    if (node.kind === SyntaxKind.ObjectLiteralExpression) {
-      const names = node.properties.flatMap((one: any) =>
-        one.kind === SyntaxKind.SpreadAssignment ? namesInStatesFor(one) : (one.name?.text ?? ''),
-      );
-      const fieldNames = names.filter((name: string) => /^[a-z_]\w*$/.test(name));
+    const isObject = node.kind === SyntaxKind.ObjectLiteralExpression;
+    if (isObject) {
+      const fieldNames = namesIn(node);
       if (fieldNames.length) objects.push({ file, node, names: fieldNames });
       const namesInTexts = fieldsInTexts(node);
       if (namesInTexts.length) definitions.push({ file, node, names: namesInTexts });
     }
-    node.forEachChild(visit);
+    if (node.kind === SyntaxKind.CallExpression && node.expression.getText(file) === 'Object.fromEntries')
+      for (const value of valuesInPairs(node.arguments[0]))
+        entryValues.push({ file, node: owner ?? node, value, names: namesIn(value) });
+    node.forEachChild((child: any) =>
+      visit(child, child.kind === SyntaxKind.SpreadAssignment ? node : isObject ? undefined : owner),
+    );
   };
-  file.forEachChild(visit);
+  file.forEachChild((node: any) => visit(node));
 }
 
 const typeNames = new Map<unknown, string>();
@@ -160,6 +195,12 @@ const expectedTypes = (all: ObjectWithFields[]) =>
   api.batch(...all.map(({ node }) => checker.getContextualType.gen(node)));
 for (const [i, type] of expectedTypes(objects).entries())
   if (type && FIELDS_OF_RECORD.test(nameOf(type))) checkNames(objects[i]!, type);
+for (const [i, type] of expectedTypes(entryValues).entries()) {
+  const { file, value, names } = entryValues[i]!;
+  const unknown = names.filter(name => !STATE_PROPERTIES.includes(name));
+  if (type && nameOf(type).startsWith('FieldStates') && unknown.length)
+    faults.push(`${placeOf(file, value)} FieldState has no ${unknown.join(', ')}`);
+}
 for (const [i, type] of expectedTypes(definitions).entries())
   if (type && DEFINITION.test(nameOf(type)))
     checkNames(definitions[i]!, checker.getTypeArguments(type as TypeReference)[0]);
