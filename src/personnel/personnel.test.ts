@@ -351,6 +351,28 @@ test.each([
   expect(listed().netihbarkidem).toBe(before.netihbarkidem);
 });
 
+test.each([
+  ['a new one', 'New', { maas: '50000', kidemtazminatitutari: '90000' }],
+  ['a stored one, and the wage has risen since', 'Modify', { kidemtazminatitutari: '90000' }],
+])('whoever may not see wages stores severance pay without reading any: %s', async (_, mod, sent) => {
+  const stored = { _key: 1, _key_per_personel: { _key: 4 }, maas: '40000', kidemhesapla: 'H' };
+  const computed = { maas: '50000', hakedilenkidemtutari: '90000' };
+  const setup = {
+    rights: [],
+    replies: {
+      sis_dinamik_ekran_getir: form('maas kidemhesapla kidemtazminatitutari'),
+      per_tazminat_hesapla: ({ key }: Values) => (key === 1 ? stored : computed),
+      per_kidem_ihbar_ekle: 'Eklendi',
+      per_kidem_ihbar_guncelle: 'Güncellendi',
+    },
+  };
+  const opened = await openWithSlowRates(SeverancePayForm.def, { mod, data: { _key: 1 } }, setup);
+  if (mod === 'New') await opened.act(['_key_per_personel', { _key: 5 }]);
+  await opened.act(['kidemhesapla', 'E']);
+  expect(await opened.save()).toMatchObject(sent);
+  expect(opened.app.questionTexts.join()).not.toMatch(/0 ?000/);
+});
+
 test('notice pay that can’t be computed is switched off again', async () => {
   const stored = { _key: 1, _key_per_personel: { _key: 4 }, ihbarhesapla: 'H', ihbartazminattutari: '0.00' };
   const { act, form: open } = await openWithSlowRates(

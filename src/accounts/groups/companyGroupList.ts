@@ -66,7 +66,6 @@ export const CompanyGroupList = defineList<CompanyGroupRow>({
       ...groupMovementsAction,
       key: 'carigrupsirketihareketleri',
       text: 'Cari Grup Şirketi Hareketleri',
-      right: true,
     },
     groupAccountsAction,
   ],

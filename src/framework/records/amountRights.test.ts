@@ -34,6 +34,7 @@ test.each([
   ['scf_uretim_fisi_listele', INVOICES, 'tutar birimfiyati', 'miktar fisno'],
   ['scf_hizmetkart_listele', 'gen.scf.scf1100.06', 'miktar', 'fiyat1'],
   ['scf_hizmetkart_listele', INVOICES, 'tutar', 'fiyat1 miktar'],
+  ['per_personel_puantaj_listele', EMPLOYEE_CARD_RIGHT, 'maas sigortamatrahi', 'toplambordrogun'],
 ])('%s without %s', (method, right, hidden, shown) => {
   expect(createHiddenColumnsTest(method, () => true)).toBeUndefined();
   const isHidden = createHiddenColumnsTest(method, one => one !== right)!;

@@ -31,6 +31,8 @@ const AMOUNT_COLUMNS =
 const PRICE_COLUMNS = new RegExp(`${AMOUNT_COLUMNS.source}|^(kalem)?doviz(i|turu)?$`);
 /** Running balances, which also tell the amounts of the rows before. */
 const BALANCE_COLUMNS = /^k?bakiye/;
+/** Wages, and what is computed from them: severance pay and years of work together would show the wage. */
+const WAGE_COLUMNS = /^maas$|matrahi$|tazminat|vergisi$|^netihbarkidem$/;
 
 /**
  * What products have cost can be seen from all documents with which they were bought, so all these rights are needed.
@@ -64,9 +66,7 @@ interface AmountRule {
   rights: string[];
 }
 
-const amountRules: AmountRule[] = [
-  // Account slips are left out: whoever enters one may see its amounts and what is due. Balances and other people's
-  // movements need the right.
+export const amountRules: AmountRule[] = [
   {
     methods: /^(scf_cari(?!hesap_fisi)|miy_potansiyel)/,
     columns: AMOUNT_COLUMNS,
@@ -100,7 +100,34 @@ const amountRules: AmountRule[] = [
     columns: new RegExp(`${PRICE_COLUMNS.source}|maliyet`),
     rights: COST_RIGHTS,
   },
-  { methods: /^prj_proje_(hareket|fisi)_/, columns: PRICE_COLUMNS, rights: Object.values(PROJECT_RIGHTS) },
+  { methods: /^prj_proje_hareket_/, columns: PRICE_COLUMNS, rights: Object.values(PROJECT_RIGHTS) },
+  { methods: /^per_(personel|kidem_ihbar)_/, columns: WAGE_COLUMNS, rights: [EMPLOYEE_CARD_RIGHT] },
+];
+
+/**
+ * Amounts that no rule hides, on purpose: whoever may open the list or form sees them. `src/amounts.test.ts` fails for
+ * an amount that is neither here nor in a rule.
+ */
+export const openAmounts: { methods: RegExp; columns?: RegExp }[] = [
+  // Whoever enters a slip has to find and correct what he has typed, and whoever collects money what is due.
+  { methods: /^scf_(kasaislemleri|kasakart_hareket|doviz_islem|carihesap_fisi|(toplu_)?taksit)_/ },
+  { methods: /^bcs_(banka_fisi|ceksenet|cs_bordro)_/ },
+  { methods: /^prj_proje_fisi_/ },
+  { methods: /^per_(ekodemekesinti_fisleri|icra_nafaka)_/ },
+  // What is sold is told to the customer: prices, rooms, meals, repairs, and what a parcel costs at his door.
+  { methods: /^scf_(stok|hizmet)kart_/, columns: /^fiyat\d+$/ },
+  { methods: /^ote_(rezervasyonkarti|folyoislem|depozito_fisi|sanalodafisi|hizmetrezkarti)_/ },
+  { methods: /^(rst|shy_servisformu|krg)_/ },
+  // Goods can't leave without their slip.
+  { methods: /^scf_teslimat_fisi_/ },
+  // What was agreed, planned or estimated, and not booked.
+  { methods: /^scf_malzeme_baglantisi_|^miy_firsat_|^nuv_teklif_/ },
+  { methods: /^prj_proje_(listele|getir)/, columns: /^butce$/ },
+  { methods: /^(scf_carikart|miy_potansiyel)_(listele|getir)/, columns: /^risklimiti$/ },
+  // The same for all employees.
+  { methods: /^per_(ekkazanc_kartlari|kesinti_kalemi|sosyalyardim_kalemi|personel_parametre)_/ },
+  // Accounting consists of amounts, and has rights of its own.
+  { methods: /^muh_/ },
 ];
 
 /** Returns a document's line with empty prices and amounts. */
@@ -151,19 +178,24 @@ export function createHiddenColumnsTest(
 export const maySeePriceList = (priceField: unknown, hasRight: (right: string) => boolean): boolean =>
   hasRight(Number(/\d+$/.exec(String(priceField))?.[0]) > 5 ? 'scf.scf2100.15' : 'scf.scf2100.14');
 
-/** Rights that reports need, and calls that bring the PDF of an electronic document. Names are separated by blanks. */
-const reportRights: [reports: string, rights: string[]][] = [
-  ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b', [ACCOUNT_AMOUNTS_RIGHT]],
+/**
+ * Rights that reports need, and calls that bring the PDF of an electronic document. Names are separated by blanks. All
+ * reports that lists offer are here, or `src/amounts.test.ts` fails.
+ */
+export const reportRights: [reports: string, rights: string[]][] = [
+  ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b ote2020a', [ACCOUNT_AMOUNTS_RIGHT]],
   ['scf3010a scf3010b', [CASH_BOX_AMOUNTS_RIGHT]],
   ['bcs1010a', [BANK_AMOUNTS_RIGHT]],
-  ['scf2110a scf2150a', [STOCK_LEVELS_RIGHT]],
+  // A stocktake's analysis says what the warehouse should hold.
+  ['scf2110a scf2150a scf2361a', [STOCK_LEVELS_RIGHT]],
   ['scf2110b', [documentAmountsRight('SIP')]],
   ['scf2110c scf2810a scf2120b', [documentAmountsRight('IRS'), documentAmountsRight('FAT')]],
+  ['scf2811a', [SERVICE_QUANTITIES_RIGHT, documentAmountsRight('FAT')]],
+  ['scf2751a', COST_RIGHTS],
   ['prj1010a', Object.values(PROJECT_RIGHTS)],
-  // Dispatch notes and material slips can always be printed, because products can't leave without them.
   ['scf2201c efa_fatura_goruntule', [documentAmountsRight('FAT')]],
   ['scf2201b scf2270b', [documentAmountsRight('SIP')]],
-  ['scf2201d', [documentAmountsRight('TEK')]],
+  ['scf2201d miy9001a', [documentAmountsRight('TEK')]],
   ['scf2251a', [documentAmountsRight('TLP')]],
   // A request for leave shows no more than the list of leaves.
   ...Object.entries(employeeReports).map(([name, { code }]): [string, string[]] => [
@@ -171,6 +203,18 @@ const reportRights: [reports: string, rights: string[]][] = [
     name.endsWith('izinistekformu') ? [] : [EMPLOYEE_CARD_RIGHT],
   ]),
   [Object.keys(payrollReports).join(' '), [EMPLOYEE_CARD_RIGHT]],
+  // Products can't leave without their dispatch note or slip, whatever it says.
+  ['scf2201a scf2521a scf2530b scf2701a efa_irsaliye_goruntule', []],
+  // These tell no more than the lists that offer them: slips, instalments and cheques, the ledger,
+  ['bcs1101a bcs2001a bcs2010a scf1301a scf3101a scf4300a scf4301a scf4311a', []],
+  ['muh1010a muh1030a muh1110a muh1201a', []],
+  // guests and their bills, rooms, repairs,
+  ['ote1000a ote1000b ote1000c ote1000d ote1001a ote1010a ote1070a ote1120a ote1200a ote1201a', []],
+  ['ote1600a ote1700a ote1800a ote2101a ote3000a ote3021a ote3100a ote3200a ote3201a', []],
+  ['ote9000a ote9000b ote9001a ote9006a ote9008a ote9100a shy1000a shy1000b shy1100a shy1100b', []],
+  // production, serials and lots, agreements and campaigns, tasks and notes.
+  ['ure1401a ure3001a ure3001b ure3101a ure3110a scf2400a scf2400b scf2410a', []],
+  ['scf2611a scf2650a nuv2251a gts1000a gts1000b gts2000a miy9000a', []],
 ];
 
 export const REPORT_REFUSED = 'Bu raporun içeriğini görme yetkiniz yok.';

@@ -66,7 +66,6 @@ const monthOption: ListOption = {
 const employeeRowDisplay = {
   nameField: 'personeladisoyadi',
   fieldTypes: { isebaslamatarihi: 'date', duzenlemetarihi: 'date' },
-  hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['maas', 'sigortamatrahi'] },
   design: rowDesign(
     [`personelsicilno ${ORANGE} 14 left 1`, `personeladisoyadi ${ORANGE} 14 left 1`],
     [`sube black 14 bold left 1`, `isebaslamatarihi ${GREEN} 14 right 1`],

@@ -90,7 +90,7 @@ export const EmployeeList = defineList<EmployeeRow, Departments>({
     titleField: 'adisoyadi',
     photoKind: 'per_personel',
     // Users without this right can't have these fields in a row design, filter or sort order either.
-    hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['maas', 'tckimlikno', 'dogumtarihi', 'medenihali'] },
+    hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['tckimlikno', 'dogumtarihi', 'medenihali'] },
     design: rowDesign(
       [`adisoyadi ${colors.PERSONELORANGE} 14 bold left 3`, `sicilno ${colors.TEXTDARK} 14 right 1`],
       [`gorevi ${colors.TEXTDARK} 14 left 3`, `ceptel ${colors.PERSONELBLUE} 14 right 2`],
@@ -98,9 +98,10 @@ export const EmployeeList = defineList<EmployeeRow, Departments>({
     ),
   },
   record: recordForm('Per1001', 'Personel Kart Bilgileri'),
-  rowMenu: [
+  rowMenu: (_, list) => [
     removeAction,
-    copyAction,
+    // A copy shows the wage of the first employee.
+    ...(list.rights.view ? [copyAction] : []),
     viewAction,
     employeeRecordsAction('Per1100', 'Personel Yakınları', 'personelyakinlari', 'per.per1100.00'),
     employeeRecordsAction('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),

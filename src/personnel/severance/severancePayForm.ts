@@ -6,7 +6,9 @@ import type { ComputedSeverance, SeverancePay } from '@/core/records/personnel';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import type { FieldRule, FieldStates, Form, FormValues } from '@/framework/form/types';
+import { statesFor } from '@/framework/form/vouchers';
 import { warning } from '@/framework/question/confirmationRules';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 import { requireEmployee } from '@/framework/records/employee';
 
 type Field = keyof SeverancePay;
@@ -71,6 +73,15 @@ const amountsWithSwitch = (form: SeveranceForm): [name: Field, isPaid: boolean][
   );
 
 /**
+ * Returns the names of the wage and of all amounts, as these would show it, if the user may not see employees' cards; []
+ * if he may. Hidden amounts are computed and stored all the same.
+ */
+const hiddenWages = (form: SeveranceForm): Field[] =>
+  form.hasRight(EMPLOYEE_CARD_RIGHT)
+    ? []
+    : ['maas', 'kumulatifgelirvergisimatrahi', ...AMOUNTS_BY_SWITCH.flatMap(([, names]) => names)];
+
+/**
  * Asks the server for the amounts when the user switches a kind of pay on that was stored as empty or 0. Without an
  * answer it is switched off again.
  */
@@ -105,7 +116,7 @@ const BASIS_FIELDS: [name: Field, title: string, show: (value: string) => string
  * The server always computes from the employee's card, whatever is typed here.
  */
 const describeOutdatedBasis = (form: SeveranceForm): [name: Field, text: string][] =>
-  BASIS_FIELDS.flatMap(([name, title, show]) => {
+  BASIS_FIELDS.filter(([name]) => !hiddenWages(form).includes(name)).flatMap(([name, title, show]) => {
     const { $computed = form.record } = form.values;
     const [computed, now] = [$computed, form.values].map(values => show(values[name] ?? ''));
     return computed && computed !== now ? [[name, `${title} (tutarlar ${computed} içindir)`]] : [];
@@ -135,6 +146,7 @@ export const SeverancePayForm = defineForm<SeverancePay>({
       ...Object.fromEntries(
         amountsWithSwitch(form).map(([name, shown]) => [name, { ...titles[name], shown }]),
       ),
+      ...statesFor(hiddenWages(form).join(' '), { shown: false }),
     };
   },
   rules: [

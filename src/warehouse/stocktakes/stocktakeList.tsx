@@ -22,6 +22,7 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import type { Choice, ListAction, ListDefinition } from '@/framework/list/types';
+import { maySeeStockLevels } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -190,7 +191,11 @@ const listBody: Omit<ListDefinition<StocktakeRow, LoadedData>, 'code'> = {
     slipsAction,
     designAction,
   ],
-  reports: [reportAction('scf2361a', 'Depo Sayım Analizi', slipParameter, 'scf.scf2350.01')],
+  // It says what the warehouse should hold.
+  reports: ({ _key_sis_depo }, { hasRight }) =>
+    maySeeStockLevels(hasRight, _key_sis_depo)
+      ? [reportAction('scf2361a', 'Depo Sayım Analizi', slipParameter, 'scf.scf2350.01')]
+      : [],
   remove: { method: 'scf_sayimfisi_sil', entityName: 'Sayım Fişi', describeContents: describeLines },
 };
 
