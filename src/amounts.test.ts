@@ -1,15 +1,16 @@
 /**
  * Nobody reads an amount that he may not see. Opens all lists and forms, with what their menus offer, as a user who lacks every right to
- * amounts, costs and wages. In the server's answers, numbers of nine digits stand in place of the amounts that are hidden from him, so
- * that they are found wherever they turn up, also in a sum.
+ * amounts, costs and wages. In the server's answers, numbers of ten digits and more stand in place of the amounts that are hidden from
+ * him, so that they are found wherever they turn up, also in a sum.
  *
  * Whoever adds amounts or a report says in framework/records/amountRights.ts who may see them. Until then this fails.
  */
-import { render } from '@testing-library/react-native';
+import { act, fireEvent, render } from '@testing-library/react-native';
 import { type ComponentType, createElement } from 'react';
 import { data } from '@/core/data';
+import { documentKinds, type SifType } from '@/core/documentKinds';
 import { navigation } from '@/core/navigation';
-import { registerScreens } from '@/core/screenRegistry';
+import { loadScreen, registerScreens } from '@/core/screenRegistry';
 import { grantRights } from '@/core/testing';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { type AppServices, appServices } from '@/framework/appServices';
@@ -31,6 +32,11 @@ import { exampleParams, openListTabs } from '../demo-server/openLists.ts';
 import { registeredScreens } from '../demo-server/registeredScreens.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
 
+// Rows are only drawn where there is a screen to measure.
+jest.mock('@/ui/page/VirtualList', () => ({
+  VirtualList: ({ data, renderItem }: any) => data.map(renderItem),
+}));
+
 const screens = registeredScreens(require);
 registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
 const definitions = [...screens].flatMap(([name, load]): [string, any][] => {
@@ -50,10 +56,12 @@ const DECIMAL = /^-?\d+\.\d{10}$/;
 const QUANTITIES =
   /miktar|stok$|kullanilacak|giren|cikan|adet|puan|agirlik|desi$|boyutu|genislik|yukseklik|^(en|boy)$/;
 const TIMES = /gun$|saat$|gunsayisi|gecele/;
-const PERCENTAGES_AND_RATES = /oran|yuzde|olasilik|^(alt)?indirim\d$|^kdv(satis|alis)?(toptan)?$|kuru?$/;
+const PERCENTAGES_AND_RATES =
+  /oran|yuzde|olasilik|^(alt)?indirim(\d|toplam)$|^kdv(satis|alis)?(toptan)?$|kuru?$/;
 
 /** Columns with hidden amounts, by method. */
 const hiddenColumns = new Map<string, Set<string>>();
+let markCount = 0;
 /** Returns what the server has answered, with marks in place of hidden amounts. */
 function markAmounts(value: any, method: string, column = ''): any {
   if (Array.isArray(value)) return value.map(one => markAmounts(one, method, column));
@@ -71,12 +79,13 @@ function markAmounts(value: any, method: string, column = ''): any {
   if (!isAmount || (isIn(openAmounts) && !isIn(amountRules))) return value;
   const known = hiddenColumns.get(method) ?? new Set();
   hiddenColumns.set(method, known.add(column));
-  return '555555555.0000000000';
+  // Each is another one, or a balance of two would be 0.
+  return `${++markCount}000000000.0000000000`;
 }
-/** Whether a value or text has such a mark in it, or a sum of several. */
+/** Whether a value or text has such a mark in it, or what was computed from several. Keys are longer. */
 const isMarked = (shown: unknown): boolean =>
   Object(shown) !== shown &&
-  /(?<!\d)\d{9,10}[.,]\d/.test(String(shown).replace(/(?<=\d)[\s.](?=\d{3}\b)/g, ''));
+  /(?<!\d)\d{10,18}[.,]\d/.test(String(shown).replace(/(?<=\d)[\s.](?=\d{3}\b)/g, ''));
 
 /** Returns the names of the fields that show a mark. */
 const markedFields = (fields: FieldDefinition[], values: Values): string[] =>
@@ -85,18 +94,29 @@ const markedFields = (fields: FieldDefinition[], values: Values): string[] =>
     const shown = [values[name], ...[targetresultkey, ...infofields].map(one => values[name]?.[one])];
     return shown.some(isMarked) ? [name] : [];
   });
+/** Waits until the demo company has answered what was asked, and what was asked then. */
+async function waitForAnswers() {
+  for (let turn = 0; turn < 30; turn++) await new Promise(setImmediate);
+}
+/** Returns the texts that are drawn, also those in fields. */
+const textsIn = (drawn: any): unknown[] =>
+  Object(drawn) === drawn
+    ? [drawn].flat().flatMap(({ props, children }) => [props.value, ...(children ?? []).flatMap(textsIn)])
+    : [drawn];
 /** Returns the marks in what a component draws. */
-async function drawnMarks(part: ComponentType<any> | undefined, props: object): Promise<string[]> {
-  const drawn = part && (await render(createElement(part, props))).toJSON();
-  return isMarked(JSON.stringify(drawn)) ? [`${part!.name} draws one`] : [];
+async function drawnMarks(part: ComponentType<any>, props: object): Promise<string[]> {
+  const drawn = await render(createElement(part, props));
+  return textsIn(drawn.toJSON()).some(isMarked) ? [`${part.name} draws one`] : [];
 }
 
 describe.each([1, 2])('in company %i', company => {
   const demo = createDemoCompany('demo', company);
   const rowsOf = (table: string): Values[] =>
     demo.fetchResult(`${table}_listele`, { params: { __tumdonemler: true } }) ?? [];
-  /** What lists have opened, with the props. */
+  /** What the lists' tests have opened, with the props. The tests after them look at it. */
   const opened: [screen: string, props: Values][] = [];
+  /** The table of the document that was opened last. */
+  let documentTable = '';
 
   beforeAll(async () => {
     Object.assign(data, await demo.fetchLoginData());
@@ -115,7 +135,9 @@ describe.each([1, 2])('in company %i', company => {
     jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
       const outcome = demo.callServer(method, args) as CallOutcome<any>;
       if (outcome.state !== 'done' || /_ekran_|^sis_doviz/.test(method)) return outcome;
-      return { ...outcome, reply: { ...outcome.reply, result: markAmounts(outcome.reply.result, method) } };
+      if (args?.sifType) documentTable = documentKinds[args.sifType as SifType].table;
+      const source = method.startsWith('tsifm_') ? `${documentTable}_getir` : method;
+      return { ...outcome, reply: { ...outcome.reply, result: markAmounts(outcome.reply.result, source) } };
     });
   });
   afterAll(() => jest.restoreAllMocks());
@@ -168,10 +190,9 @@ describe.each([1, 2])('in company %i', company => {
   test.each(forms)('%s', async (name, def) => {
     const found: string[] = [];
     const readForm = async (form: FormModel) => {
-      found.push(
-        ...markedFields(form.shownFields, form.values),
-        ...(await drawnMarks(form.def.components?.bar, { form })),
-      );
+      found.push(...markedFields(form.shownFields, form.values));
+      for (const part of Object.values(form.def.components ?? {}))
+        found.push(...(await drawnMarks(part, { form })));
       for (const field of form.linesFields) {
         const hidden = form.hiddenLineFields(field);
         const fields = form
@@ -203,4 +224,28 @@ describe.each([1, 2])('in company %i', company => {
     }
     expect([...new Set(found)]).toEqual([]);
   });
+
+  test('documents, and other screens that draw themselves', async () => {
+    const found: string[] = [];
+    const seen = new Set<string>();
+    // Pressing a line opens its form, which then follows here.
+    for (const [screen, props] of opened) {
+      const { mod, isDataCopy, parameters, document } = props;
+      const kind = [screen, mod, isDataCopy, parameters?.sifType ?? document?.setup.type].join(' ');
+      if (screens.get(screen)!().draw || mod === 'New' || seen.has(kind)) continue;
+      seen.add(kind);
+      const drawn = await render(createElement(await loadScreen(screen), { componentId: kind, ...props }));
+      for (let tab = 0; tab <= drawn.queryAllByRole('tab').length; tab++) {
+        const button = drawn.queryAllByRole('tab')[tab - 1];
+        if (button) await fireEvent.press(button);
+        await act(waitForAnswers);
+        if (textsIn(drawn.toJSON()).some(isMarked)) found.push(`${kind}, tab ${tab}`);
+        const [line] = drawn.queryAllByLabelText(/^1\. /);
+        if (line) await fireEvent.press(line);
+      }
+      await drawn.unmount();
+    }
+    expect(found).toEqual([]);
+    expect(seen).toContain('Scf2201Kalemler   FAT');
+  }, 120_000);
 });

@@ -117,7 +117,7 @@ export const openAmounts: { methods: RegExp; columns?: RegExp }[] = [
   // What is sold is told to the customer: prices, rooms, meals, repairs, and what a parcel costs at his door.
   { methods: /^scf_(stok|hizmet)kart_/, columns: /^fiyat\d+$/ },
   { methods: /^ote_(rezervasyonkarti|folyoislem|depozito_fisi|sanalodafisi|hizmetrezkarti)_/ },
-  { methods: /^(rst|shy_servisformu|krg)_/ },
+  { methods: /^(rst|shy|krg)_/ },
   // Goods can't leave without their slip.
   { methods: /^scf_teslimat_fisi_/ },
   // What was agreed, planned or estimated, and not booked.
