@@ -3,7 +3,6 @@ import type { Account, AccountStatus } from '@/core/records/accounts';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
-import { statesFor } from '@/framework/form/vouchers';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 
 const READ_METHOD = 'scf_carikart_hesapdurumu_getir';
@@ -24,9 +23,11 @@ const definition: FormDefinition<AccountStatus> = {
       '_key_sis_sube',
       'sonhareket',
     ] satisfies (keyof AccountStatus)[]);
-    const amounts = Object.keys(form.record).filter(name => !alwaysShown.has(name));
+    const hidden = form.hasRight(ACCOUNT_AMOUNTS_RIGHT)
+      ? []
+      : Object.keys(form.record).filter(name => !alwaysShown.has(name));
     return {
-      ...(form.hasRight(ACCOUNT_AMOUNTS_RIGHT) ? {} : statesFor(amounts.join(' '), { shown: false })),
+      ...Object.fromEntries(hidden.map(name => [name, { shown: false }])),
       _key_sis_sube: { choices: data.subeler.map(one => [one._key, one.subeadi]) },
     };
   },

@@ -205,14 +205,15 @@ export const reportRights: [reports: string, rights: string[]][] = [
   [Object.keys(payrollReports).join(' '), [EMPLOYEE_CARD_RIGHT]],
   // Products can't leave without their dispatch note or slip, whatever it says.
   ['scf2201a scf2521a scf2530b scf2701a efa_irsaliye_goruntule', []],
-  // These tell no more than the lists that offer them: slips, instalments and cheques, the ledger,
+  // Whoever has the right to one of these also sees its figures in a list.
+  // Slips, instalments, cheques and the ledger:
   ['bcs1101a bcs2001a bcs2010a scf1301a scf3101a scf4300a scf4301a scf4311a', []],
   ['muh1010a muh1030a muh1110a muh1201a', []],
-  // guests and their bills, rooms, repairs,
+  // Guests with their bills, rooms and repairs:
   ['ote1000a ote1000b ote1000c ote1000d ote1001a ote1010a ote1070a ote1120a ote1200a ote1201a', []],
   ['ote1600a ote1700a ote1800a ote2101a ote3000a ote3021a ote3100a ote3200a ote3201a', []],
   ['ote9000a ote9000b ote9001a ote9006a ote9008a ote9100a shy1000a shy1000b shy1100a shy1100b', []],
-  // production, serials and lots, agreements and campaigns, tasks and notes.
+  // Production, serials and lots, agreements and campaigns, tasks and notes:
   ['ure1401a ure3001a ure3001b ure3101a ure3110a scf2400a scf2400b scf2410a', []],
   ['scf2611a scf2650a nuv2251a gts1000a gts1000b gts2000a miy9000a', []],
 ];

@@ -125,9 +125,7 @@ export const TimesheetList = defineList<TimesheetRow>({
 });
 
 /** Lists the payroll parameters. They can only be picked. */
-export const PayrollParametersList = defineList<
-  PayrollParametersRow & Pick<TimesheetRow, 'maas' | 'sigortamatrahi'>
->({
+export const PayrollParametersList = defineList<PayrollParametersRow>({
   code: 'Per3000',
   title: 'Personel Parametre Listesi',
   method: 'per_personel_parametre_listele',

@@ -6,7 +6,6 @@ import type { ComputedSeverance, SeverancePay } from '@/core/records/personnel';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import type { FieldRule, FieldStates, Form, FormValues } from '@/framework/form/types';
-import { statesFor } from '@/framework/form/vouchers';
 import { warning } from '@/framework/question/confirmationRules';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 import { requireEmployee } from '@/framework/records/employee';
@@ -146,7 +145,7 @@ export const SeverancePayForm = defineForm<SeverancePay>({
       ...Object.fromEntries(
         amountsWithSwitch(form).map(([name, shown]) => [name, { ...titles[name], shown }]),
       ),
-      ...statesFor(hiddenWages(form).join(' '), { shown: false }),
+      ...Object.fromEntries(hiddenWages(form).map(name => [name, { shown: false }])),
     };
   },
   rules: [
