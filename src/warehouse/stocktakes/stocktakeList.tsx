@@ -191,7 +191,7 @@ const listBody: Omit<ListDefinition<StocktakeRow, LoadedData>, 'code'> = {
     slipsAction,
     designAction,
   ],
-  // It says what the warehouse should hold.
+  // Whoever may not see this warehouse's stock levels counts without knowing them.
   reports: ({ _key_sis_depo }, { hasRight }) =>
     maySeeStockLevels(hasRight, _key_sis_depo)
       ? [reportAction('scf2361a', 'Depo Sayım Analizi', slipParameter, 'scf.scf2350.01')]
