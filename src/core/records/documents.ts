@@ -99,6 +99,8 @@ export interface DocumentLine {
   kdvtevkifatkodu: string;
   /** Note. */
   note: string;
+  /** Day on which the goods are to be delivered. */
+  teslimattarihi: Day;
   /** Day on which the goods are needed. */
   ihtiyactarihi: Day;
   /** The company's own field. */

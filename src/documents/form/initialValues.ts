@@ -1,10 +1,11 @@
 import { data } from '@/core/data';
-import { currentTime, formatTime } from '@/core/days';
+import { currentTime, type Day, formatDay, formatTime } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import type { DocumentHeader } from '@/core/records/documents';
 import { openingDateAndTime } from '@/framework/form/vouchers';
+import { isSameValue } from '@/framework/sending/compare';
 import { callInLiveSession } from '@/framework/session/editContext';
-import type { Row } from '@/framework/session/editingSession';
+import type { LineId, Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentContext';
 import { headerValue } from '../documentSession';
 import {
@@ -51,19 +52,57 @@ export async function updateDateAndRates(context: DocumentContext): Promise<void
   await updateRatesToDate(context, ratesBefore, { mayAskUser: false });
 }
 
+/** Days that were agreed or paid on in the source of a copy, with their titles. The copy's own date isn't among them. */
+const AGREED_DAYS = {
+  header: {
+    sontarih: 'Geçerlilik Tarihi',
+    ihtiyactarihi: 'İhtiyaç Tarihi',
+    earsivodemetarihi: 'E-Arşiv Ödeme Tarihi',
+  },
+  line: { teslimattarihi: 'Teslimat Tarihi', ihtiyactarihi: 'İhtiyaç Tarihi' },
+} as const;
+
+/** A day that a copy has from its source. */
+interface CopiedDay {
+  field: string;
+  title: string;
+  day: Day;
+  /** The line that has it. Undefined for the header. */
+  line?: LineId;
+}
+
+/** Returns the days that a copy still has from its source, as neither the app nor the user has changed them. */
+export function copiedDays({ setup, session }: DocumentContext): CopiedDay[] {
+  if (!setup.isCopy) return [];
+  const daysIn = (titles: Record<string, string>, now: Row = {}, atOpen: Row = {}, line?: LineId) =>
+    Object.entries(titles).flatMap(([field, title]): CopiedDay[] => {
+      const day = String(now[field] ?? '').slice(0, 10);
+      return formatDay(day) && isSameValue(now[field], atOpen[field]) ? [{ field, title, day, line }] : [];
+    });
+  return [
+    ...daysIn(AGREED_DAYS.header, session.document, session.documentAtOpen),
+    ...[...session.linesById()].flatMap(([id, line]) =>
+      daysIn(AGREED_DAYS.line, line, session.findLineAtOpen(id), id),
+    ),
+  ];
+}
+
 /**
- * Sends for a new copy what it must not take over from its source: approval state, a last day before its own date, and
+ * Sends for a new copy what it must not take over from its source: approval state, agreed days before its own date, and
  * promotions. Doesn't ask the user. The numbers are new anyway. (Forms without an editing session name such fields in
  * `emptiedInCopy`.)
  */
 async function resetCopy(context: DocumentContext): Promise<void> {
   const { setup, session } = context;
-  const { onay, sontarih, tarih } = session.document!;
+  const { onay, tarih } = session.document!;
   // The company has no such setting for requests: somebody has to approve them.
   const initialState =
     setup.type === 'TLP' ? 'TEKLIF' : setup.parameter(`scf.${setup.kind.template}.onay.ontanimli`);
   if (onay && initialState && onay !== initialState) await setHeaderField(context, 'onay', initialState);
-  if (sontarih && sontarih < tarih) await setHeaderField(context, 'sontarih', '');
+  for (const { field, day, line } of copiedDays(context))
+    if (day >= tarih) continue;
+    else if (line === undefined) await setHeaderField(context, field, '');
+    else await callInLiveSession(context, () => session.changeLine(line, field, ''));
   await removeCopiedPromotions(context);
 }
 

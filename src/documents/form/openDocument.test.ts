@@ -4,6 +4,7 @@ import type { Row } from '@/core/keys';
 import { grantRights } from '@/core/testing';
 import { resultOf, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
+import { recordConfirmationTexts } from '@/framework/question/testing';
 import { type DocumentProps, OpenDocument } from './openDocument';
 import { demoCompany, openInCompany, waitForDrafts } from './testing';
 
@@ -127,6 +128,41 @@ test('an offer that was refused and has run out is open again, and at its new da
   expect([dovizkuru, Number(dovizkuru) > 21]).toEqual([document.session.document!.dovizkuru, true]);
   await document.leave();
 });
+
+test.each<[string, DocumentProps['parameters'], header: string | undefined, line: string, title: string]>([
+  ['an order', { sifType: 'SIP', sifTur: '2' }, undefined, 'teslimattarihi', 'Teslimat Tarihi'],
+  ['a request', { sifType: 'TLP' }, 'ihtiyactarihi', 'ihtiyactarihi', 'İhtiyaç Tarihi'],
+])(
+  'the copy of %s has no delivery dates that have passed, and names those to come until the user changes them',
+  async (_, parameters, header, field, title) => {
+    grantRights();
+    demoCompany.resetData();
+    const source = (await openInCompany({ mod: 'New', parameters })).document;
+    for (const [at, no] of ['2000042000011', '2000042000066', '2000042000028'].entries()) {
+      await source.session.scanCodes('multi_barcode', [{ no, miktar: '1' }]);
+      const day = ['2026-01-10', '2099-01-10', '2099-01-20'][at];
+      await source.session.changeLine(source.session.state.lineIds[at]!, field, day);
+    }
+    if (header) await source.session.changeHeader(header, '2026-01-10');
+    await source.session.changeHeader('fisno', 'TARIH');
+    await source.save();
+    const data = demoCompany.findRow(source.setup.kind.table, 'fisno', 'TARIH');
+    const { document } = await openInCompany({ mod: 'Modify', isDataCopy: true, data, parameters });
+    const { session } = document;
+    const daysOf = (lines: Row[]) => lines.map(line => line[field]);
+    expect([daysOf(session.lines), document.hasUnsavedChanges]).toEqual([
+      ['', '2099-01-10', '2099-01-20'],
+      false,
+    ]);
+    if (header) expect((session.document as Row)[header]).toBe('');
+    const says = async () =>
+      (await recordConfirmationTexts(document)).filter(text => text.includes('önceki belgeden'));
+    expect(await says()).toEqual([`${title} önceki belgeden kopyalandı: 10.01.2099, 20.01.2099`]);
+    for (const id of session.state.lineIds) await session.changeLine(id, field, '2099-02-01');
+    expect(await says()).toEqual([]);
+    await document.leave();
+  },
+);
 
 test('nobody has approved the copy of a request, though the company names no first state for requests', async () => {
   const request = demoCompany.findRow('scf_talep', 'onaybilgi', 'Onaylandı');

@@ -42,6 +42,7 @@ import type { DocumentSource } from '../save/documentDraft';
 import { asksForPayments } from '../save/save';
 import { documentTotal } from './documentOverview';
 import { freeLineWarnings } from './freeLineWarnings';
+import { copiedDays } from './initialValues';
 import { otherWarehouseWarning } from './otherWarehouseWarning';
 import { fetchUncreditedReturns } from './transfers';
 
@@ -223,6 +224,19 @@ function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
 }
 
 /**
+ * Returns a warning for the question before a save with the delivery dates and other agreed days that a copy has from
+ * its source: they were meant for the earlier deal. [] if there are none.
+ */
+function copiedDaysWarnings(document: DocumentToConfirm): RuleAnswer {
+  const copied = copiedDays(document);
+  return [...new Set(copied.map(({ title }) => title))].map(title => {
+    const days = new Set(copied.flatMap(one => (one.title === title ? one.day : [])));
+    const r = [translate._(title), [...days].sort().map(formatDay).join(', ')];
+    return warning(translate._('%s önceki belgeden kopyalandı: %s', { r }));
+  });
+}
+
+/**
  * Returns a warning for the question before a save for each last day of offers that the document is created from, if
  * that is before the document's date. [] if all still hold. The user can save all the same.
  */
@@ -344,6 +358,7 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
   warehousesOfReturn,
   grandTotal,
   copiedPricesNotice,
+  copiedDaysWarnings,
   expiredOfferWarnings,
   uncreditedReturnsWarning,
   deliveryAddress,
