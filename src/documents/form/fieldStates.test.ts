@@ -187,7 +187,16 @@ test.each<[DocumentSetup, Row, { locked: boolean; reason?: string }]>([
   ],
   [open('SIP', '2'), { _key_scf_siparis_kalemi: { _key: 4 } }, { locked: false }],
   // An accepted offer becomes an order.
-  [{ ...open('SIP', '2'), screenParams: { aktarType: 'TEK', fisTur: 'tekliffisi' } }, {}, { locked: true }],
+  [
+    { ...open('SIP', '2'), screenParams: { aktarType: 'TEK', fisTur: 'tekliffisi' } },
+    { _key_scf_teklif_kalemi: { _key: 4 } },
+    { locked: true, reason: 'Tekliften gelen satır değiştirilemez.' },
+  ],
+  [
+    { ...open('SIP', '2'), screenParams: { aktarType: 'TEK', fisTur: 'tekliffisi' } },
+    { _key_scf_teklif_kalemi: 0 },
+    { locked: true, reason: expect.stringMatching(/^Tekliften yapılan belgede/) },
+  ],
 ])('a line that others depend on is locked (%#)', (setup, row, state) => {
   expect(lineAccess(setup, line(row), settings)).toMatchObject(state);
 });

@@ -300,8 +300,8 @@ interface LineAccess {
 
 /**
  * Returns whether a line can't be changed because of other documents, and why, as a text for the user. Locked are a
- * request's lines once they were ordered or offered, lines that come from an offer and, depending on the company's
- * settings, those from an order or with a promotion.
+ * request's lines once they were ordered or offered, all lines of a document that is being made from an offer and,
+ * depending on the company's settings, those from an order or with a promotion.
  */
 export function lineLockOf(
   setup: DocumentSetup,
@@ -317,11 +317,16 @@ export function lineLockOf(
     (setup.type === 'FAT' || setup.type === 'IRS') &&
     hasRef(line._key_scf_siparis_kalemi) &&
     !isYes(setup.parameter('scf.siparis.aktarilansatirlaridegistirme'));
-  // The customer has agreed to the offer's prices.
-  const offered = setup.screenParams.aktarType === 'TEK';
   if (promoted) return { locked: true, reason: 'Promosyon uygulanan satır değiştirilemez.' };
   if (transferred) return { locked: true, reason: 'Siparişten gelen satır değiştirilemez.' };
-  return offered ? { locked: true, reason: 'Tekliften gelen satır değiştirilemez.' } : { locked: false };
+  if (setup.screenParams.aktarType !== 'TEK') return { locked: false };
+  // The customer has agreed to the offer's prices. What was added to them is locked as well.
+  return {
+    locked: true,
+    reason: hasRef(line._key_scf_teklif_kalemi)
+      ? 'Tekliften gelen satır değiştirilemez.'
+      : 'Tekliften yapılan belgede satır değiştirilemez: silip yeniden ekleyin.',
+  };
 }
 
 /**

@@ -66,6 +66,12 @@ const goodsIdOf = (productKey: string, variant: Row = {}): string =>
   [productKey, ...FEATURE_FIELDS.map(name => (hasRef(variant[name]) ? keyTextOf(variant[name]) : ''))]
     .join(' ')
     .trim();
+/** Returns the `goodsIdOf` of each variant on a line; of its product if it has none. */
+export const goodsInLine = (line: AnyDocumentLine): string[] =>
+  (line.m_varyantlar?.length ? line.m_varyantlar : [{}]).map(one => goodsIdOf(productKeyOf(line), one));
+/** Returns the `goodsIdOf` of each variant that a barcode stands for; of its product if it names none. */
+export const goodsOfBarcode = ({ stokkart, varyantbilgi }: BarcodeResult): string[] =>
+  (varyantbilgi?.length ? varyantbilgi : [{}]).map(size => goodsIdOf(keyText(stokkart?._key), size));
 
 /**
  * What was counted by a scan, so that its quantity can be corrected later. Devices store it, so its fields keep their
@@ -409,7 +415,7 @@ export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[])
     const productKey = keyText(found?.stokkart?._key);
     // One barcode can stand for several variants, such as an assortment of sizes.
     const variants: Partial<ScannedVariant>[] = found?.varyantbilgi?.length ? found.varyantbilgi : [{}];
-    const goodsIds = variants.map(size => goodsIdOf(productKey, size));
+    const goodsIds = goodsOfBarcode(found ?? {});
     const restored = await restoreOrderLines(context, goodsIds);
     if (restored) expected = expectedGoodsIn(context);
     const isThere = goodsIds.every(goods => expected.has(goods));
@@ -424,8 +430,8 @@ export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[])
     else {
       const unit = found.stokkart?.m_birimler?.find(one => sameKey(one._key, found._key_secilibirim));
       const weight = parseWeight(String(entry.no), found);
-      for (const size of variants) {
-        const goods = goodsIdOf(productKey, size);
+      for (const [at, size] of variants.entries()) {
+        const goods = goodsIds[at]!;
         const { line, name } = expected.get(goods)!;
         // Quantities of variants are in the main unit.
         const isSize = size.miktar !== undefined;

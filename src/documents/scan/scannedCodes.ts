@@ -30,6 +30,7 @@ import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog
 import { playErrorSound } from '@/platform/sound';
 import { askIfScansAdd, type CheckResult, checkBarcodes, checkSerialsAndLots } from './deliveryCheck';
 import { removeNegativeDetails, takeBackAddition } from './lineReductions';
+import { reasonNotRemoved } from './removalRefusal';
 import type { CellQuantities } from './variantGrid';
 
 /**
@@ -514,7 +515,9 @@ async function sendScannedCodes(
     if (isUnknownCode) void offerNewProduct(context, kind, rows, options.retryCode);
     return {
       isAccepted: outcome.state === 'done' && !isUnknownCode && !isRemoval,
-      reason: errors[0] ?? (outcome.state === 'done' && isRemoval ? 'Belgede yok.' : undefined),
+      reason:
+        errors[0] ??
+        (outcome.state === 'done' && isRemoval ? await reasonNotRemoved(context, kind, rows[0]!) : undefined),
       ...(outcome.state === 'refused' && outcome.isLoginLost && { isLoginLost: true }),
       ...(sent.unsent && { unsent: true }),
     };
