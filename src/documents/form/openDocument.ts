@@ -69,6 +69,7 @@ import { DocumentSources } from './documentSources';
 import { type DocumentSettings, prepareDocumentPages } from './fieldStates';
 import { setInitialValues, updateDateAndRates } from './initialValues';
 import { documentConfirmationRules } from './saveConfirmation';
+import { fetchBilledNoteLines } from './unbilledGoods';
 
 export type DocumentProps = DocumentScreenProps & RecordProps;
 
@@ -506,14 +507,15 @@ export class OpenDocument extends SessionRecord<
   sendSave = (prepared: Row): Promise<CallOutcome<any>> => sendSave(this.context, prepared);
 
   /**
-   * Returns the lines of the question before a save; the caller asks it. Waits up to 3 seconds for the total, the
-   * account's addresses and promotions, and leaves out what isn't known by then.
+   * Returns the lines of the question before a save; the caller asks it. Waits up to 3 seconds for what the server
+   * knows, such as the total and the account's addresses, and leaves out what hasn't come by then.
    */
   override async confirmationLines(): Promise<ConfirmationLine[]> {
     const { overview, context, sources, props, returns } = this;
-    const [addresses, promotions] = await Promise.all([
+    const [addresses, promotions, billedNoteLines] = await Promise.all([
       overview.waitForAddresses(),
       this.isReadOnly ? [] : overview.waitForPromotions(),
+      fetchBilledNoteLines(context),
       overview.waitForTotal(),
     ]);
     return collectConfirmationLines(documentConfirmationRules, {
@@ -523,6 +525,7 @@ export class OpenDocument extends SessionRecord<
       addresses,
       promotions,
       returnedLines: returns.selectedLines,
+      billedNoteLines,
       findReturnProblem: returns.findProblem,
       period: props.donem_kodu,
       wasWithholdingOffered: this.headerForm!.wasWithholdingOffered && withholdsIncomeTax(this),

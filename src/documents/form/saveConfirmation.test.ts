@@ -9,6 +9,7 @@ import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
+import { lineName } from '@/framework/session/lineInfo';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { createLineEditor } from '../lines/lineEditor';
@@ -421,6 +422,48 @@ test.each([
   expect(await says()).toEqual(['İade irsaliyeleri okunamadı, kontrol edin']);
   demo.fetchResult('scf_irsaliye_guncelle', { kart: { _key: back._key, iptal: 'X' } });
   expect(await says()).toEqual([]);
+});
+
+test('whoever bills a part of a dispatch note reads what is left over, also when he opens the invoice again', async () => {
+  demo.resetData();
+  const cariData = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
+  const note = await open('IRS', '3', { cariData });
+  for (const [no, miktar] of [
+    ['2000042000011', '10'],
+    ['2000042000066', '3'],
+  ])
+    await note.enterCodes('multi_barcode', [{ no, miktar }]);
+  const names = note.session.lines.map(lineName);
+  await note.session.changeHeader('fisno', 'A-1');
+  await note.save();
+  const says = async (document: OpenDocument) =>
+    (await recordConfirmationTexts(document)).filter(text => /^İrsaliye(de olup| kalem)/.test(text));
+  const bill = async () => {
+    const invoice = await open('FAT', '3');
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([demo.findRow('scf_irsaliye', 'fisno', 'A-1')]);
+    await runDocumentAction(invoice, 'irsaliye');
+    return invoice;
+  };
+  const invoice = await bill();
+  expect(await says(invoice)).toEqual([]);
+  await invoice.session.changeLine(invoice.session.state.lineIds[0]!, 'miktar', '6');
+  expect(await says(invoice)).toEqual([`İrsaliyede olup faturalanmayan: 4 Adet ${names[0]}`]);
+  demo.addFault({ kind: 'silent', method: 'scf_irsaliye_listele_ayrintili' });
+  expect(await says(invoice)).toEqual(['İrsaliye kalemleri okunamadı, kontrol edin']);
+  await invoice.session.changeHeader('fisno', 'A-1');
+  await invoice.save();
+
+  // Servers that offer the rest again get an invoice with all of it.
+  const rest = await bill();
+  expect([rest.session.lines.map(({ miktar }) => Number(miktar)), await says(rest)]).toEqual([[4], []]);
+  await rest.leave();
+
+  const again = await open('FAT', '3', {}, demo.findRow('scf_fatura', 'fisno', 'A-1'));
+  await again.session.changeLine(again.session.state.lineIds[1]!, 'miktar', '1');
+  expect(await says(again)).toEqual([
+    `İrsaliyede olup faturalanmayan: 4 Adet ${names[0]}, 2 Adet ${names[1]}`,
+  ]);
+  await again.leave();
 });
 
 test.each([

@@ -3,7 +3,13 @@ import { documentKinds } from '@/core/documentKinds';
 import { hasKey, sameKey } from '@/core/keys';
 import { formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import type { AccountAddressRow } from '@/core/records/accounts';
-import type { AnyDocumentHeader, AnyDocumentLine, OrderRow, Promotion } from '@/core/records/documents';
+import type {
+  AnyDocumentHeader,
+  AnyDocumentLine,
+  DispatchNoteLineRow,
+  OrderRow,
+  Promotion,
+} from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { SoldLineRow } from '@/documents/returns/returnableQuantity';
@@ -45,6 +51,7 @@ import { freeLineWarnings } from './freeLineWarnings';
 import { copiedDays } from './initialValues';
 import { otherWarehouseWarning } from './otherWarehouseWarning';
 import { fetchUncreditedReturns } from './transfers';
+import { unbilledGoodsWarning } from './unbilledGoods';
 
 /** A document that is about to be saved, with all that the rules of the question before a save need. */
 export interface DocumentToConfirm extends DocumentContext {
@@ -55,6 +62,8 @@ export interface DocumentToConfirm extends DocumentContext {
   addresses: readonly AccountAddressRow[];
   /** Promotions that fit the lines and haven't been applied. */
   promotions: readonly Promotion[];
+  /** All lines of the dispatch notes that it bills. Undefined if they couldn't be read. */
+  billedNoteLines: readonly DispatchNoteLineRow[] | undefined;
   /** Its fiscal period, if that isn't the user's. */
   period?: number;
   /** The server has proposed to withhold income tax. */
@@ -361,6 +370,7 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
   copiedDaysWarnings,
   expiredOfferWarnings,
   uncreditedReturnsWarning,
+  unbilledGoodsWarning,
   deliveryAddress,
   fixedTotalWarning,
   negativeTotalWarning,

@@ -74,7 +74,7 @@ export const versionStampOf = (doc: DocumentContent): string =>
 
 const MAX_SHOWN_NAMES = 5;
 /** Returns five names at most, and how many more there are: "Süt, Ekmek, … , +3". */
-const joinFirstNames = (names: string[]) =>
+export const joinFirstNames = (names: string[]) =>
   [
     ...names.slice(0, MAX_SHOWN_NAMES),
     ...(names.length > MAX_SHOWN_NAMES ? [`+${names.length - MAX_SHOWN_NAMES}`] : []),
