@@ -44,6 +44,7 @@ import {
 } from '../documentSetup';
 import { footerTypeInWords } from '../lines/footerItems';
 import { deleteFooter, setFooterVat } from '../lines/lineChanges';
+import { orderPriceWarnings } from '../lines/orderPrices';
 import type { DocumentSource } from '../save/documentDraft';
 import { asksForPayments } from '../save/save';
 import { documentTotal } from './documentOverview';
@@ -371,6 +372,7 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
   expiredOfferWarnings,
   uncreditedReturnsWarning,
   unbilledGoodsWarning,
+  orderPriceWarnings,
   deliveryAddress,
   fixedTotalWarning,
   negativeTotalWarning,

@@ -167,6 +167,9 @@ describe.each([1, 2])('in company %i', n => {
     expect(await counted(invoice)).toEqual([
       expect.stringMatching(/: 10 Koli kaydedilecek, 12 okutuldu, siparişten fazlası kaydedilemez$/),
     ]);
+    const product = demo.findRow('scf_stokkart', 'stokkartkodu', 'KRT-004');
+    await invoice.addSelectedRows([{ ...product, selectedMiktar: '24' }]);
+    expect((await counted(invoice)).at(-1)).toMatch(/: siparişten fazla, 24 Adet kaydedilecek$/);
     await store(invoice, 'scf_fatura');
     expect(left()).toEqual([0, 0]);
   });

@@ -489,7 +489,7 @@ async function restoreOrderLines(
 }
 
 /** Returns how many main units are in one of the line's own: 12 for a box of twelve. 1 without quantities. */
-const mainUnitsPerLineUnit = (line: AnyDocumentLine): Big => {
+export const mainUnitsPerLineUnit = (line: AnyDocumentLine): Big => {
   const one = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar)).round(6);
   return one.gt(0) ? one : new Big(1);
 };
@@ -651,11 +651,15 @@ function warnOfUnexpectedLines(context: DocumentContext): readonly RuleAnswer[] 
   const isBrought = (line: AnyDocumentLine) => isProductLine(line) && !hasRef(line._key_scf_promosyon);
   const lines = [...context.session.linesById()].filter(([, line]) => isBrought(line));
   const others = lines.filter(([id, line]) => !isExpected(context, id, line));
-  const text = lines.some(([, line]) => isFromOrder(line))
-    ? '%s: siparişte yok, %s kaydedilecek'
-    : '%s: belgede yoktu, %s kaydedilecek';
+  const ordered = lines.flatMap(([, line]) => (isFromOrder(line) ? goodsInLine(line) : []));
   return others.map(([, line]) => {
     const { unit, texts } = formatInOneUnit(line, toBigOrZero(line.anamiktar ?? line.miktar));
+    const isOrdered = goodsInLine(line).some(one => ordered.includes(one));
+    const text = isOrdered
+      ? '%s: siparişten fazla, %s kaydedilecek'
+      : ordered.length
+        ? '%s: siparişte yok, %s kaydedilecek'
+        : '%s: belgede yoktu, %s kaydedilecek';
     return warning(translate._(text, { r: [lineName(line), `${texts} ${unit}`.trim()] }));
   });
 }

@@ -10,6 +10,7 @@ import type { DocumentContext, PendingVariants } from '@/documents/documentConte
 import { type DocumentSetup, isSale, warehouseField } from '@/documents/documentSetup';
 import { restoreAgreedRates } from '@/documents/form/exchangeRates';
 import { fetchTransferableOrder } from '@/documents/form/transfers';
+import { takeOrderPrices } from '@/documents/lines/orderPrices';
 import type { AppServices } from '@/framework/appServices';
 import type { ScanEntry, ScanLogText } from '@/framework/barcode/scanQueue';
 import { type RefusedCode, sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
@@ -530,6 +531,7 @@ async function sendScannedCodes(
     return isAdded === undefined ? { isAccepted: false } : 'checksGoods';
   }
   const confirmed = await completeProducts(context, kind, rows, options, changes, before);
+  await takeOrderPrices(context, before);
 
   const orders = questions.filter(isOrderQuestion);
   const extras = questions.filter(question => !isOrderQuestion(question));
@@ -640,6 +642,7 @@ export async function addLinesWithMaterials(
   const before = session.linesById();
   const outcome = await addLinesOnce(context, lines, before);
   showRefusal(app, outcome);
+  await takeOrderPrices(context, before);
   if (outcome.state === 'done')
     await offerExtraMaterials(context, await questionsAfterAdding(context, outcome.reply, before));
   return session.linesChangedSince(before);
