@@ -117,13 +117,13 @@ export function createDocumentSetup(
   };
 }
 
-/** Returns whether the document isn't stored yet. True for a copy, whatever its `mode`. */
+/** Returns true for a copy, whatever its `mode`. */
 export const isNewOrCopy = ({ mode, isCopy }: DocumentSetup): boolean => mode === 'New' || isCopy;
 
 /** Returns whether the document is the material slip with the stock that a warehouse begins a fiscal period with. */
 export const isOpeningStockSlip = ({ type, turu }: DocumentSetup): boolean => type === 'MAL' && turu === '5';
 
-/** Returns whether the company has switched a parameter off. False if it isn't set. */
+/** Returns false if the company hasn't set the parameter. */
 export const isParameterOff = (permissions: RightsAndParameters, parameter: string): boolean =>
   !isYes(permissions.parameter(parameter), true);
 
@@ -212,7 +212,6 @@ export function quantitiesByUnit(
   return [...totals].map(([unit, quantity]) => ({ unit, quantity: quantity.toFixed() }));
 }
 
-/** Returns whether the user has the right to see prices and totals of this type of document. */
 export const maySeeAmounts = (setup: DocumentSetup): boolean =>
   !setup.kind.viewAmountsRight || setup.hasRight(setup.kind.viewAmountsRight);
 
@@ -246,11 +245,11 @@ export const mayChangePrices = ({
 }: Pick<DocumentSetup, 'kind' | 'subKind' | 'hasRight'>): boolean =>
   !kind.changePricesRights || hasRight(kind.changePricesRights[subKind?.side === 'S' ? 0 : 1]);
 
-/** Returns whether the user has the right to change the discounts of single lines. */
+/** Returns whether the user may change the discounts of single lines. */
 export const mayChangeDiscounts = ({ kind, hasRight }: DocumentSetup): boolean =>
   !kind.changeDiscountsRight || hasRight(kind.changeDiscountsRight);
 
-/** Returns whether the document has as many lines as the company allows. Always false if it sets no limit. */
+/** Returns false if the company sets no limit. */
 export function hasMaxLines(setup: DocumentSetup, lines: readonly unknown[]): boolean {
   const limit = Number((setup.kind.maxLinesParameter && setup.parameter(setup.kind.maxLinesParameter)) || 0);
   return limit > 0 && lines.length >= limit;
@@ -299,7 +298,7 @@ export function defaultAuthorityCode(
   return first && { _key: first.key, aciklama: first.aciklama, kod: first.kodu };
 }
 
-/** Returns whether goods or services are sold with the document. False for returns to a supplier. */
+/** Returns false for returns to a supplier. */
 export const isSale = ({ subKind }: Pick<DocumentSetup, 'subKind'>): boolean =>
   subKind?.side === 'S' && subKind.group === 'borc';
 

@@ -59,7 +59,6 @@ export interface DocumentSettings {
   warehouses: [key: any, label: string][];
 }
 
-/** Returns whether a page shows amounts. */
 const isAmountPage = ({ pagename }: Page): boolean => /Toplam|İndirim|Stopaj/.test(pagename);
 
 /**
@@ -132,7 +131,7 @@ const WITHHOLDING = 'stopajyuzde stopajtutari';
 
 /**
  * Returns whether the account can't be changed any more because of the lines: some give back what was sold, or they
- * come from an order or dispatch note and the company locks the account then. False without lines. Shows nothing.
+ * come from an order or dispatch note and the company locks the account then. False without lines.
  */
 export function isAccountFixed(
   setup: DocumentSetup,
@@ -153,8 +152,7 @@ export function isAccountFixed(
 
 /**
  * Returns for the document's number fields how the next free number is found, which depends on branch and warehouse.
- * Fetches none itself. Stored documents keep their numbers, and an invoice number that the supplier gives is left to
- * the user.
+ * Stored documents keep their numbers, and an invoice number that the supplier gives is left to the user.
  */
 function numberFieldStates(setup: DocumentSetup, doc: HeaderValues): FieldStates {
   const { type, subKind, kind } = setup;
@@ -166,7 +164,6 @@ function numberFieldStates(setup: DocumentSetup, doc: HeaderValues): FieldStates
     { field: 'turu', operator: 'IN', value: invoiceKindsOfGroup(invoice).join(',') },
   ];
   const letter = invoice === 'borc' ? 'S' : 'A';
-  // A new number is fetched when the branch changes, but not for stored documents, nor where the user types the number.
   const series = (more?: Row): FieldState => ({
     numberSeries: {
       subekey,

@@ -52,7 +52,7 @@ export async function updateDateAndRates(context: DocumentContext): Promise<void
   await updateRatesToDate(context, ratesBefore, { mayAskUser: false });
 }
 
-/** Days that were agreed or paid on in the source of a copy, with their titles. The copy's own date isn't among them. */
+/** Days on which something was agreed or paid in the source of a copy, with their titles. */
 const AGREED_DAYS = {
   header: {
     sontarih: 'Geçerlilik Tarihi',

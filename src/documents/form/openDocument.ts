@@ -189,12 +189,11 @@ export class OpenDocument extends SessionRecord<
   protected get draftKind(): string {
     return draftKind(this.setup);
   }
-  /** Key of the stored document. Undefined for a new one and a copy. */
+  /** Undefined also for a copy. */
   get storedKey(): Key | undefined {
     return isNewOrCopy(this.setup) ? undefined : openArgumentsOf(this.setup).key;
   }
   versionStampOf = versionStampOf;
-  /** Key of the document that this one is copied or created from. Undefined if there is none. */
   override get sourceId(): string | undefined {
     const { isCopy, openedRow, screenParams } = this.setup;
     return isCopy || screenParams.aktarType
@@ -231,8 +230,7 @@ export class OpenDocument extends SessionRecord<
 
   /**
    * Opens the editing session, reads the server's template and makes the document read-only if its state demands it.
-   * Returns undefined if it is open; else why not, as texts for the caller to show, or "left" if the user may not
-   * change the document, after telling him.
+   * Returns "left" if the user may not change it, after telling him.
    */
   protected async openRecord(): Promise<OpenFailure> {
     const { setup, context, props } = this;
@@ -260,10 +258,6 @@ export class OpenDocument extends SessionRecord<
     return undefined;
   }
 
-  /**
-   * Returns why the stored document can no longer be changed, such as that it was cancelled, as a text for the caller
-   * to show. Undefined if it can be.
-   */
   override lockReason(document: Row): string | undefined {
     // `kilitli` says that somebody has the document open, which can be this user.
     const { kilitli } = this.session.documentAtOpen!;
@@ -273,10 +267,7 @@ export class OpenDocument extends SessionRecord<
       : undefined;
   }
 
-  /**
-   * Called when the user doesn't want to restore a draft. Unlocks a new document on the server, which begins again
-   * without the draft.
-   */
+  /** Unlocks a new document on the server, which begins again without the draft. */
   protected override async onDraftDeclined(): Promise<void> {
     const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
     if (this.setup.mode === 'New')
@@ -284,9 +275,8 @@ export class OpenDocument extends SessionRecord<
   }
 
   /**
-   * Called when a new day has begun. Gives an unsaved document the new date and that day's exchange rates, without
-   * telling the user. The old date stays if he had entered something the day before, or has typed the date himself.
-   * Does nothing for a stored document.
+   * Gives an unsaved document the new date and that day's exchange rates, without telling the user. The old date stays
+   * if he had entered something the day before, or has typed the date himself.
    */
   onNewDay = async (): Promise<void> => {
     if (!this.form || !this.draftWriter.isBegunToday) return;
@@ -294,18 +284,13 @@ export class OpenDocument extends SessionRecord<
     this.refreshHeader();
   };
 
-  /**
-   * Sends what a new document or a copy begins with. Returns false, after telling the user, if nothing is left to
-   * transfer of the document that it is created from.
-   */
   protected setInitialValues(): Promise<boolean> {
     return setInitialValues(this.context, this.givenAccount, this.givenAddress);
   }
 
   /**
-   * Creates the form and shows it, without waiting for the user. From a draft also takes what the editing session
-   * doesn't have, such as entered payments, and gives it today's date. For a new return of a known account then asks
-   * whether to select what is returned.
+   * Shows the form. From a draft also takes what the editing session doesn't have, such as entered payments, and gives
+   * it today's date. For a new return of a known account then asks whether to select what is returned.
    */
   protected async createForm(draft?: DocumentDraft): Promise<void> {
     const { session, context } = this;
@@ -389,7 +374,7 @@ export class OpenDocument extends SessionRecord<
 
   /**
    * Changes how much a scan has added to the document or, if scans check a delivery, how much it counts. `quantity`:
-   * the right one, not the difference. Returns true, or why it failed, for the caller to show.
+   * the right one, not the difference.
    */
   protected override async correctQuantity(
     logEntry: ScanLogEntry,
@@ -399,17 +384,12 @@ export class OpenDocument extends SessionRecord<
     return isCorrected || super.correctQuantity(logEntry, quantity);
   }
 
-  /** Shows the header values that the session has now. Doesn't ask the server. */
   override refreshHeader(): void {
     this.headerForm?.refresh();
   }
 
   // ---- drafts and rebuilding ----------------------------------------------------------------------
 
-  /**
-   * Returns what the device stores of the document beside the changes themselves, such as its sources, entered payments
-   * and what a check of its delivery has counted. Stores nothing.
-   */
   describeForDraft() {
     const { session, context, sources } = this;
     const { selectedLines } = this.returns;
@@ -482,17 +462,13 @@ export class OpenDocument extends SessionRecord<
     this.sources.add(type, rows, content);
     this.draftWriter.save();
   }
-  /**
-   * Reads again what the document was created from, and the stored document itself. If a colleague has used or changed
-   * it, asks the user whether to save all the same; false if not.
-   */
   override confirmSourceUnchanged(): Promise<boolean> {
     return this.sources.confirmUnchanged();
   }
 
   /**
    * Checks the document, asks the user to confirm it and, for an invoice, how it is paid. Returns what is sent with the
-   * save, {} if nothing; undefined if it can't be saved now, and he knows why. Saves nothing.
+   * save; undefined if it can't be saved now, and he knows why.
    */
   prepareSave = async (): Promise<Row | undefined> => {
     // Users rarely open the page that offers the withholding.
@@ -501,8 +477,8 @@ export class OpenDocument extends SessionRecord<
     return prepareSave(this.context, this.saveChecks);
   };
   /**
-   * Saves the document on the server, asks the user what the server wants to know about it, and sends his answers. The
-   * caller shows a refusal and closes the screen.
+   * Saves the document, asks the user what the server wants to know about it, and sends his answers. The caller shows a
+   * refusal.
    */
   sendSave = (prepared: Row): Promise<CallOutcome<any>> => sendSave(this.context, prepared);
 
@@ -532,7 +508,6 @@ export class OpenDocument extends SessionRecord<
     });
   }
 
-  /** Shows the user why the server refused the save. The document stays open. */
   override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     // The second text says what is wrong with which line.
     const [, error] = collectTexts(reply.errors);
@@ -541,8 +516,8 @@ export class OpenDocument extends SessionRecord<
   }
 
   /**
-   * Does what follows a save, before the caller closes the screen: shows the server's messages, deletes what the device
-   * has noted of card payments for the document, and asks whether to print it.
+   * Shows the server's messages, deletes what the device has noted of card payments for the document, and asks whether
+   * to print it.
    */
   async afterSave(_: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { context, session } = this;
@@ -552,10 +527,7 @@ export class OpenDocument extends SessionRecord<
     await offerToPrint(context, key);
   }
 
-  /**
-   * Returns a question for a user who leaves without saving, if money was taken for the document or its payments are
-   * being entered. The caller asks it. Undefined if there is nothing to lose, or the document is read-only.
-   */
+  /** Returns a warning if money was taken for the document or its payments are being entered. */
   override findLeaveWarning = async (): Promise<string | undefined> => {
     if (this.isReadOnly) return undefined;
     const isEnteringPayments = route.get() === 'Scf4200' && !this.unconfirmedSave.get();
@@ -574,15 +546,11 @@ export class OpenDocument extends SessionRecord<
     const screen = LIST_SCREENS[this.setup.type];
     return screen ? [screen, 'net'] : undefined;
   }
-  /** Returns the header values by which a new document is recognised in its list: kind, date and account. */
   searchValues(): Partial<AnyDocumentHeader> {
     const { tarih, _key_scf_carikart } = this.session.document!;
     return { turu: this.setup.turu, tarih, _key_scf_carikart };
   }
-  /**
-   * Returns the header fields that were changed since the document was opened, with their present values. {} if only
-   * lines were.
-   */
+  /** Returns the header fields that were changed since the document was opened, with their present values. */
   changedValues(): Row {
     const { editLog, protocol } = this.session;
     const fields = editLog.steps
@@ -591,10 +559,7 @@ export class OpenDocument extends SessionRecord<
     return Object.fromEntries(fields.map(name => [name, headerValue(this.session, name)]));
   }
 
-  /**
-   * Returns number, time, total and account, by which the user recognises a document: "FT000012 · 31.12.2026 17:30 ·
-   * 120,00 TL · Yılmaz Ltd". Leaves out what isn't known, and the total if he may not see it.
-   */
+  /** "FT000012 · 31.12.2026 17:30 · 120,00 TL · Yılmaz Ltd", without a total that the user may not see. */
   describeFound(found: Partial<AnyDocumentRow & AnyDocumentHeader>): string {
     const { fisno, belgeno2, _cdate, net, dovizturu = '', _key_scf_carikart: account } = found;
     const total =
@@ -603,8 +568,7 @@ export class OpenDocument extends SessionRecord<
   }
 
   /**
-   * Tells the user that the document was saved although there was no answer, and waits until he has read it. If he
-   * wants that, opens it read-only and waits until it is closed.
+   * Tells the user that the document was saved after all, and opens it read-only if he wants to see it. Waits for both.
    */
   override async showRecoveredRecord(found: Row, { session, period }: SentRecord): Promise<void> {
     const { setup, app } = this;

@@ -72,14 +72,13 @@ async function fetchLinesWithPlan(
   return isWhole ? temporarySession.lines : undefined;
 }
 
-/** Returns whether a line is free as part of a promotion. */
 const isGift = ({ hediye }: AnyDocumentLine) => !!Number(hediye);
-/** Returns whether two lines have the same unit price, currency and VAT handling. */
+/** Compares unit price, currency and VAT handling. */
 const hasSamePrice = (line: AnyDocumentLine, now: AnyDocumentLine) =>
   toBigOrZero(line.birimfiyati).eq(toBigOrZero(now.birimfiyati)) &&
   sameRef(line._key_sis_doviz, now._key_sis_doviz) &&
   isSameValue(line.kdvdurumu, now.kdvdurumu);
-/** Returns whether two lines have the same quantity, discounts and VAT rate. */
+/** Compares quantity, discounts and VAT rate. */
 const isSameApartFromPrice = (line: AnyDocumentLine, now: AnyDocumentLine) =>
   ([...DISCOUNTS, 'kdv', 'miktar'] as const).every(name =>
     toBigOrZero(line[name]).eq(toBigOrZero(now[name])),

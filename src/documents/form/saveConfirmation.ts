@@ -81,9 +81,14 @@ function shownValueOf({ form }: DocumentToConfirm, name: string): string | undef
   return field && formatValue(field, form.values[name]);
 }
 
+/*
+ * The rules. Each returns what the question before a save shows of the document, and undefined, false or [] if there is
+ * nothing to say. After a warning the user can save all the same.
+ */
+
 /**
- * Returns the account's name in large letters, for the question before a save; if none is chosen, a text that says so.
- * Undefined for material slips, which have none.
+ * Returns the account's name in large letters; if none is chosen, a text that says so. Undefined for material slips,
+ * which have none.
  */
 function accountName(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -93,9 +98,8 @@ function accountName(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns a warning for the question before a save if an invoice or dispatch note for a sale takes its goods from
- * another branch than the user's: an order brings its own branch along. False if not, and for a stored document whose
- * branch wasn't changed.
+ * Returns a warning if an invoice or dispatch note for a sale takes its goods from another branch than the user's: an
+ * order brings its own branch along. Not for a stored document whose branch wasn't changed.
  */
 function otherBranchWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session, app } = document;
@@ -163,9 +167,8 @@ async function deliveryAddress({
 }
 
 /**
- * Returns rate and amount of the withheld income tax for the question before a save, the amount only if the user may
- * see it; undefined if there is none. A rate of 0 is a warning if tax should be withheld: the seller would be paid all
- * of it.
+ * Returns rate and amount of the withheld income tax, the amount only if the user may see it. A rate of 0 is a warning
+ * if tax should be withheld: the seller would be paid all of it.
  */
 function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfirm): RuleAnswer {
   const { stopajyuzde, stopajtutari } = session.document!;
@@ -177,9 +180,9 @@ function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfir
 }
 
 /**
- * Returns a text for each discount and cost of the whole document, for the question before a save. Discounts are
- * warnings, as they also count for lines that were added after them. So are costs without VAT: a button gives the cost
- * the VAT rate of the lines, if that is the same for all.
+ * Returns a text for each discount and cost of the whole document. Discounts are warnings, as they also count for lines
+ * that were added after them. So are costs without VAT: a button gives the cost the VAT rate of the lines, if that is
+ * the same for all.
  */
 function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -201,9 +204,8 @@ function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns a warning for the question before a save if a discount fixes the total to an amount and something was added
- * after it, or the document is a copy: whatever is added is free then. A button removes the discount, if the user may
- * change discounts. Undefined otherwise.
+ * Returns a warning if a discount fixes the total to an amount and something was added after it, or the document is a
+ * copy: whatever is added is free then. A button removes the discount, if the user may change discounts.
  */
 function fixedTotalWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -223,8 +225,8 @@ function fixedTotalWarning(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns for the question before a save from which day's document a copy has its prices. Nothing if that is its own
- * day, it isn't a copy, or the user may not see amounts.
+ * Returns from which day's document a copy has its prices. Nothing if that is its own day, or the user may not see
+ * amounts.
  */
 function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
   const { tarih } = setup.openedRow;
@@ -234,8 +236,7 @@ function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns a warning for the question before a save with the delivery dates and other agreed days that a copy has from
- * its source: they were meant for the earlier deal. [] if there are none.
+ * Names the delivery dates and other agreed days that a copy has from its source: they were meant for the earlier deal.
  */
 function copiedDaysWarnings(document: DocumentToConfirm): RuleAnswer {
   const copied = copiedDays(document);
@@ -247,8 +248,8 @@ function copiedDaysWarnings(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns a warning for the question before a save for each last day of offers that the document is created from, if
- * that is before the document's date. [] if all still hold. The user can save all the same.
+ * Returns a warning for each last day of offers that the document is created from, if that is before the document's
+ * date.
  */
 function expiredOfferWarnings({ session, sources }: DocumentToConfirm): RuleAnswer {
   const date = String(session.document!.tarih ?? '').slice(0, 10);
@@ -261,9 +262,9 @@ function expiredOfferWarnings({ session, sources }: DocumentToConfirm): RuleAnsw
 }
 
 /**
- * Returns a warning for the question before a save if the account has returned goods that no invoice has credited yet,
- * with the number of such dispatch notes and, if the user may see it, their amount. Reads them from the server; without
- * an answer warns, too. Undefined for stored documents and those that don't bill dispatch notes.
+ * Returns a warning if the account has returned goods that no invoice has credited yet, with the number of such
+ * dispatch notes and, if the user may see it, their amount. Reads them from the server; without an answer warns, too.
+ * Not for stored documents and those that don't bill dispatch notes.
  */
 async function uncreditedReturnsWarning(document: DocumentToConfirm): Promise<RuleAnswer> {
   const { setup, session } = document;
@@ -286,9 +287,8 @@ async function uncreditedReturnsWarning(document: DocumentToConfirm): Promise<Ru
 }
 
 /**
- * Returns a warning for the question before a save if discounts on the whole document have brought its total below 0:
- * they were given for an order of which only a part is here. A button removes the largest, if the user may change
- * discounts. Undefined otherwise.
+ * Returns a warning if discounts on the whole document have brought its total below 0: they were given for an order of
+ * which only a part is here. A button removes the largest, if the user may change discounts.
  */
 function negativeTotalWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -312,9 +312,8 @@ function paidLaterPlan({ session }: DocumentToConfirm): string | undefined {
 }
 
 /**
- * Returns a warning for the question before a save if a new cash invoice or retail sale won't be booked into a cash
- * box: its payment plan is for later, or a retail sale has no account or plan. Nothing for other documents. The user
- * can save all the same.
+ * Returns a warning if a new cash invoice or retail sale won't be booked into a cash box: its payment plan is for
+ * later, or a retail sale has no account or plan.
  */
 function notInCashBoxWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup } = document;
@@ -329,9 +328,8 @@ function notInCashBoxWarning(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Returns warnings for the question before a save about products on a cash invoice that lack serial numbers: a payment
- * terminal takes the money before the server could refuse them. Leaves out lines from dispatch notes. False for other
- * documents.
+ * Returns warnings about products on a cash invoice that lack serial numbers: a payment terminal takes the money before
+ * the server could refuse them. Leaves out lines from dispatch notes.
  */
 function missingSerialsOnCashInvoice({ setup, session }: DocumentToConfirm): RuleAnswer {
   return (
@@ -341,8 +339,8 @@ function missingSerialsOnCashInvoice({ setup, session }: DocumentToConfirm): Rul
 }
 
 /**
- * Returns a warning for the question before a save for each line of a stored order whose quantity is below what was
- * shipped of it: the order would count as finished. False for other documents. The user can save all the same.
+ * Returns a warning for each line of a stored order whose quantity is below what was shipped of it: the order would
+ * count as finished.
  */
 const belowShippedWarnings = ({ setup, session }: DocumentToConfirm): RuleAnswer =>
   setup.type === 'SIP' &&

@@ -57,7 +57,7 @@ export interface ActionItem {
   right?: string;
 }
 
-/** Returns an entry for the document's menu. Without a `right` everybody may use it. */
+/** Without a `right` everybody may use the entry. */
 const createAction = (
   key: ActionKey,
   text: string,
@@ -134,10 +134,10 @@ interface SourceList {
 }
 
 /**
- * Returns the list from which a menu entry lets the user select what to transfer; opens nothing. It has accepted
- * orders, offers and requests of which something is left, or dispatch notes without an invoice: only those of the
- * document's side (purchases or sales) and account, or of all accounts while none is chosen. Undefined if the entry
- * doesn't transfer from a list.
+ * Returns the list from which a menu entry lets the user select what to transfer. It has accepted orders, offers and
+ * requests of which something is left, or dispatch notes without an invoice: only those of the document's side
+ * (purchases or sales) and account, or of all accounts while none is chosen. Undefined if the entry doesn't transfer
+ * from a list.
  */
 export function sourceListFor(
   setup: DocumentSetup,
@@ -235,7 +235,7 @@ export async function fetchUncreditedReturns({
 
 /**
  * Returns why this menu entry can't transfer anything into this kind of invoice, as a text for the user. Undefined if
- * it can. Shows nothing.
+ * it can.
  */
 function transferRefusal({ subKind }: DocumentSetup, key: ActionKey): string | undefined {
   if (key.startsWith('siparis') && key !== 'siparisbarkod' && subKind?.priceDifference)

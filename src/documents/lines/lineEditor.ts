@@ -23,7 +23,7 @@ import type { OpenDocument } from '../form/openDocument';
 
 /**
  * Returns the pages of a line's form: its fields and, if it has serials, lots or variants, a page for those. [] if the
- * document has no lines. Changes nothing in `pages`.
+ * document has no lines.
  */
 function createLinePages(pages: Page[], setup: DocumentSetup, line: Partial<AnyDocumentLine>): Page[] {
   const page = pages.find(one => one.tagname === 'm_kalemler');

@@ -15,8 +15,8 @@ import type { DocumentContext } from '../documentContext';
 import { DISCOUNTS, hasRef, keyTextOf, mayChangePrices, maySeeAmounts, sameRef } from '../documentSetup';
 
 /*
- * An order's line often takes no more than was ordered. What is delivered beyond that is on a line of its own, for which the server knows
- * only the product's usual price. The price that was agreed stands on the order's line beside it.
+ * An order's line often takes no more than was ordered. What is delivered beyond that is on a line of its own, for which
+ * the server knows only the product's usual price. The agreed price stands on the order's line beside it.
  */
 
 /**

@@ -52,7 +52,6 @@ export interface DeliveryCheck {
   ordered?: Record<string, Record<string, string>>;
 }
 
-/** Returns the key of the line's product as text. */
 const productKeyOf = (line: AnyDocumentLine): string => keyText(keyOf(productOrServiceOf(line)));
 
 /** Fields with the features of a variant, such as size and colour. */
@@ -118,12 +117,11 @@ interface ExpectedGoods {
   }[];
 }
 
-/** Returns whether the line is a product, not a service. */
+/** Returns false for services. */
 export const isProductLine = ({ kalemturu }: { kalemturu?: string }): boolean =>
   !kalemturu || kalemturu === 'MLZM';
-/** Returns whether the line was made from an order. */
 const isFromOrder = (line: AnyDocumentLine): boolean => hasRef(line._key_scf_siparis_kalemi);
-/** Returns the key of the order's line that this one was made from; "" if there is none. */
+/** Returns "" if the line wasn't made from an order. */
 const orderLineKeyOf = (line: AnyDocumentLine): string => keyTextOf(line._key_scf_siparis_kalemi);
 
 /**
@@ -495,9 +493,8 @@ export const mainUnitsPerLineUnit = (line: AnyDocumentLine): Big => {
 };
 
 /**
- * Returns for each line how much of the arrived quantity belongs to it, in main units; changes no line. Lines in larger
- * units get whole ones. What is missing is taken from the last lines; what is too much goes to the dearest, not to a
- * gift.
+ * Returns for each line how much of the arrived quantity belongs to it, in main units. Lines in larger units get whole
+ * ones. What is missing is taken from the last lines; what is too much goes to the dearest, not to a gift.
  */
 function divideAmongLines({ lines }: ExpectedGoods, arrived: Big): Big[] {
   let remaining = arrived;
@@ -516,7 +513,7 @@ function divideAmongLines({ lines }: ExpectedGoods, arrived: Big): Big[] {
 
 /**
  * Returns the arrived quantity in main units. For a new document no more than was ordered, if the company's parameters
- * forbid that. Writes nothing.
+ * forbid that.
  */
 function quantityToWrite(context: DocumentContext, goods: string, expected: ExpectedGoods): Big {
   const arrived = arrivedQuantity(context, goods, expected);
@@ -531,7 +528,7 @@ function quantityToWrite(context: DocumentContext, goods: string, expected: Expe
 
 /**
  * Returns one line's serials and lots with the quantities that were scanned, 0 for those that weren't. If a lot is on
- * several lines, what is missing is taken from the last ones. Changes no line.
+ * several lines, what is missing is taken from the last ones.
  */
 function scannedDetailsOf(
   context: DocumentContext,
