@@ -19,9 +19,9 @@ import { OpenShelfSlip } from './shelves/slips/openShelfSlip';
 import { OpenStocktake } from './warehouse/stocktakes/openStocktake';
 
 /**
- * A picker's day, walked at random: he scans, and types on the scanner's own keys how many there are, while answers take their time
- * and questions stand there. Each number counts for the goods that it was typed for. DAYS=300 walks more of them, DAY=7 begins with
- * that one.
+ * A picker's day, walked at random: he scans, and types on the scanner's own keys how many there are, always before a code or always
+ * after it, while answers take their time, questions stand there and the scanner is held up. Each number counts for the goods that it
+ * was typed for. DAYS=300 walks more of them, DAY=7 begins with that one.
  */
 
 jest.mock('@/framework/drafts/deviceCipher');
@@ -48,17 +48,10 @@ const barcodes = (count: number): string[] =>
     .filter((card: any) => card.barkodu && card.takip === '-' && !Number(card.ozelliksayisi))
     .slice(0, count)
     .map((card: any) => String(card.barkodu));
+/** The label of a bag of 2 kg. */
+const BAG = '2700042020001';
 /** Of all kinds: shop codes, such without a check digit, boxes, a company's own of 3 to 6 characters, lots. */
-const ANY = [
-  '8690123456785',
-  '96385074',
-  '869012345678',
-  '18690123456782',
-  '510317',
-  '10042',
-  'K42',
-  '240115',
-];
+const ANY = ['8690123456785', '96385074', '8690123456', '18690123456782', '510317', '10042', 'K42', '240115'];
 
 const sumOf = (rows: readonly any[], name: string, many: string) => {
   const all = new Map<string, string>();
@@ -92,7 +85,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
     },
   },
   documents: {
-    codes: () => barcodes(8),
+    codes: () => [...barcodes(7), BAG],
     async open() {
       const parameters = { sifType: 'SIP', sifTur: '2' };
       const document = new OpenDocument({ componentId: 'a', mod: 'New', parameters }, () => ({}));
@@ -108,7 +101,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
     },
   },
   counts: {
-    codes: () => barcodes(8),
+    codes: () => [...barcodes(7), BAG],
     async open() {
       const slip = demo.findRow('scf_sayimfisi', 'fisno', 'SY000002');
       const stocktake = new OpenStocktake(slip as any);
@@ -125,7 +118,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
     },
   },
   shelves: {
-    codes: () => barcodes(8),
+    codes: () => [...barcodes(7), BAG],
     async open() {
       const slip = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
       await slip.load();
@@ -153,7 +146,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
     },
   },
   'a restaurant': {
-    codes: () => barcodes(8),
+    codes: () => [...barcodes(7), BAG],
     async open() {
       const restaurantData = (await fetchRestaurantData(appServices))!;
       await preloadParts(restaurantData);
@@ -205,14 +198,24 @@ async function walk(name: string, seed: number): Promise<void> {
       late(() => demo.callServer(method, args) as CallOutcome<any>),
     );
   const story: string[] = [];
+  /** Returns whether an answer says what he has typed and scanned. */
+  const isMeant = (answer: string): boolean => {
+    const [, code = ''] = /(\S+) (?:Miktar \+ )?Kod$/.exec(answer) ?? [];
+    return code
+      ? codes().includes(code) || !!opened?.then?.includes(code)
+      : (countsBags ? / × / : /^[^×]+ Kilogram$/).test(answer) ||
+          / (Miktar|Sonraki kodun miktarı)$/.test(answer);
+  };
   let opened: Place | undefined;
   const until = async <T,>(doing: Promise<T>): Promise<T> => {
     let isDone = false;
     void doing.finally(() => (isDone = true));
     for (let turn = 0; !isDone && turn < 2000; turn++) {
       await pass(100);
-      const quantity = screen.queryAllByRole('button', { name: / Miktar$/ })[0];
-      if (quantity) await fireEvent.press(quantity);
+      const answers = screen.queryAllByRole('button').map(button => button.props.accessibilityLabel ?? '');
+      const answer = answers.find(isMeant);
+      if (answer) story.push(`  says ${answer}`);
+      if (answer) await fireEvent.press(screen.getByRole('button', { name: answer }));
       opened?.agree?.();
     }
     if (!isDone) throw new Error([`DAY=${seed} never ends`, ...story].join('\n'));
@@ -224,6 +227,9 @@ async function walk(name: string, seed: number): Promise<void> {
     return opened;
   };
   const meant: [code: string, many: string][] = [];
+  const typesFirst = chance(0.5);
+  /** What a number after the label of a bag means to him. */
+  const countsBags = chance(0.5);
 
   const place = await begin();
   const keys = new CodeInput({
@@ -243,29 +249,40 @@ async function walk(name: string, seed: number): Promise<void> {
   };
   const scan = async (code: string) => {
     const isWhole = chance(0.3);
-    await pass(300 + integerBelow(500));
+    // A shorter code with a pause looks as if a hand had typed it.
+    const pauseAt = code.length > 4 && chance(0.3) ? 1 + integerBelow(code.length - 1) : 0;
+    // Sometimes his other hand has just typed the last digit.
+    await pass((/^\d{1,4}$/.test(keys.keys.text) ? 200 : 320) + integerBelow(500));
     if (isWhole) story.push(`  ${Math.round(performance.now())} inserts over ${keys.fieldText.get()}`);
     if (isWhole)
       keys.keys.applyFieldText(keys.fieldText.get(), keys.fieldText.get() + code, performance.now());
-    else for (const key of code) await press(key, 5, 30);
+    else
+      for (const [at, key] of [...code].entries())
+        await (at && at === pauseAt ? press(key, 110, 290) : press(key, 5, 30));
     if (chance(0.8)) await press('Enter', 5, 30);
   };
-  const type = async (digits: string) => {
+  const type = async (digits: string, mayEnd = true) => {
     await pass(300 + integerBelow(500));
     for (const key of digits) {
       if (chance(0.1))
         for (const wrong of [String(integerBelow(10)), 'Backspace']) await press(wrong, 110, 250);
       await press(key, 110, 250);
     }
-    if (chance(0.3)) await press('Enter', 110, 400);
+    if (mayEnd && chance(0.3)) await press('Enter', 110, 400);
   };
   for (let many = 4 + integerBelow(5); many > 0; many--) {
     const code = pick(codes());
-    const digits = chance(0.5) ? '' : String(1 + integerBelow(pick([9, 99, 999, 9999])));
-    story.push(`${code} ${digits}`);
-    meant.push([code, digits || '1']);
+    // Only the first quantity tells when he types them.
+    const isSaid = (typesFirst && !meant.length) || chance(0.5);
+    // Goods with more wait for his confirmation, and would miss their shelf.
+    const sizes = typesFirst && place.then ? [9, 99, 999] : [9, 99, 999, 9999];
+    const digits = isSaid ? String(1 + integerBelow(pick(sizes))) : '';
+    story.push(typesFirst ? `${digits} ${code}` : `${code} ${digits}`);
+    const isWeight = code === BAG && !typesFirst && !countsBags;
+    meant.push([code, isWeight && digits ? String(Number(digits) / 2) : digits || '1']);
+    if (digits && typesFirst) await type(digits, meant.length > 1);
     await scan(code);
-    if (digits) await type(digits);
+    if (digits && !typesFirst) await type(digits);
     for (const next of place.then ?? []) await scan(next);
   }
   keys.keys.finishInput();

@@ -22,5 +22,9 @@ export const FORMER_TEXTS: Record<string, string> = {
   'Bu kodda seçilebilecek kayıt yok. Adıyla aramak için büyütece dokunun.': 'Kayıt bulunamadı.',
   'Seri-Lot Girişi': 'Hammadde Seri-Lot Girişi',
   'Şimdi Ödenen': 'Ödenen',
+  'Barkodu okutun. Birden çoksa miktarını yazın: hep barkoddan önce ya da hep sonra.':
+    'Barkodu okutun. Birden çoksa sonra miktarını yazın, ya da önce: 3 8690123456789',
+  'Lot numarasını okutun. Miktarını yazın: hep lottan önce ya da hep sonra.':
+    'Lot numarasını okutun, sonra miktarını yazın.',
   'kaldı: ödeme türü seçin': 'kaldı: başka ödeme türü seçin',
 };

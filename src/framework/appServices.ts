@@ -13,6 +13,7 @@ import { type ServerCall, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { ConfirmationLine } from '@/ui/dialogs/ConfirmationLines';
 import { askForText, askUser, type TextQuestion } from '@/ui/dialogs/dialogs';
+import { waitForNumberAnswer } from '@/ui/fields/editing';
 import { finishLookups } from '@/ui/lookup/lookup';
 import { enterTypedCode } from '@/ui/scanner/keyRouting';
 
@@ -180,9 +181,10 @@ export const appServices: AppServices = {
   askForText,
   openScreen: (screen, props) => navigation.openScreen(screen, props),
   hasScreen: navigation.isRegistered,
-  waitForLookups() {
+  async waitForLookups() {
     enterTypedCode();
-    return finishLookups();
+    await waitForNumberAnswer();
+    await finishLookups();
   },
 };
 

@@ -22,6 +22,7 @@ import { fetchLots } from '@/framework/session/lotQuantities';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
+import { waitForNumberAnswer } from '@/ui/fields/editing';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -83,6 +84,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
 
   async function accept() {
     entry.current?.takeTyped();
+    await waitForNumberAnswer();
     // In the order of reading, which the document's lines follow.
     const collected = mode === 'SeriAralik' ? [range] : collectedCodes.get().toReversed();
     const shares = divideAmongLots(collectedCodes.get(), lots?.lacks ?? '0', held).quantities;

@@ -17,10 +17,10 @@ let log: string[];
 let now = 0;
 
 /** Keys as a device tells of them; each line end is the return key, and a tab a button that asks something. */
-async function press(keys: string, ms: number) {
+async function press(keys: string, ms: number, pause = PAUSE) {
   const field = screen.getByTestId('barkod-input', { includeHiddenElements: true });
-  now += PAUSE;
-  await act(() => jest.advanceTimersByTimeAsync(PAUSE));
+  now += pause;
+  await act(() => jest.advanceTimersByTimeAsync(pause));
   for (const key of keys) {
     now += ms;
     await act(() => jest.advanceTimersByTimeAsync(ms));
@@ -33,7 +33,14 @@ async function press(keys: string, ms: number) {
   }
 }
 
-const newest = { acceptsQuantity: true, typeQuantity: (many: string) => log.push(`= ${many}`) };
+/** The codes that were read, which take a quantity once there is one. */
+const createNewest = (acceptsFromStart: boolean) => ({
+  get acceptsQuantity() {
+    return acceptsFromStart || log.length > 0;
+  },
+  typeQuantity: (many: string) => log.push(`= ${many}`),
+});
+const newest = createNewest(true);
 const entry = (props: Partial<ComponentProps<typeof CodeEntry>> = {}) => (
   <DialogHost>
     <CodeEntry
@@ -164,6 +171,89 @@ test.each<Case>([
   ],
 ])('%s', async (_, keys, expected) => {
   for (const [text, ms] of keys) await press(text, ms);
+  expect(counted()).toEqual(expected);
+});
+
+/** Digits go out with the code that they were typed for. */
+const SIX = '510317';
+test.each<Case>([
+  [
+    'whoever types the first quantity before its code goes on like that',
+    [
+      ['10', HAND],
+      [`${TEA}\n`, SCANNER],
+      ['5\n', HAND],
+      [`${SIX}\n`, SCANNER],
+      ['3', HAND],
+      [`${RICE}\n`, SCANNER],
+    ],
+    [`10 ${TEA}`, `5 ${SIX}`, `3 ${RICE}`],
+  ],
+  [
+    'also for codes that are typed by hand, and for those that count once',
+    [
+      ['10', HAND],
+      [`${TEA}\n`, SCANNER],
+      [`5${RICE}\n`, HAND],
+      [`${SIX}\n`, SCANNER],
+      [`2 ${RICE}\n`, HAND],
+    ],
+    [`10 ${TEA}`, `5 ${RICE}`, SIX, `2 ${RICE}`],
+  ],
+  [
+    'whoever types it after the first code goes on like that',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['10', HAND],
+      [`${SIX}\n`, SCANNER],
+      ['5', HAND],
+      [`${RICE}\n`, SCANNER],
+      [`3 ${TEA}\n`, HAND],
+    ],
+    [TEA, '= 10', SIX, '= 5', RICE, `3 ${TEA}`],
+  ],
+])('%s', async (_, keys, expected) => {
+  await screen.rerender(entry({ lastScanQuantity: createNewest(false) }));
+  for (const [text, ms] of keys) await press(text, ms);
+  expect(counted()).toEqual(expected);
+});
+
+test.each([
+  ['5 Son okutulanın miktarı', [`10 ${TEA}`, '= 5', `7 ${RICE}`]],
+  ['5 Sonraki kodun miktarı', [`10 ${TEA}`, `57 ${RICE}`]],
+])(
+  'a quantity that is ended where one is awaited for the next code is asked about: %s',
+  async (meant, expected) => {
+    await screen.rerender(entry({ lastScanQuantity: createNewest(false) }));
+    await press('10', HAND);
+    expect(screen.getByText('× sonraki kod')).toBeTruthy();
+    await press(`${TEA}\n`, SCANNER);
+    await press('5\n', HAND);
+    expect(screen.queryByRole('button', { name: meant })).toBeNull();
+    await press('\n', HAND);
+    await fireEvent.press(screen.getByRole('button', { name: meant }));
+    await press('7', HAND);
+    await press(`${RICE}\n`, SCANNER);
+    expect(counted()).toEqual(expected);
+  },
+);
+
+test.each<[what: string, known: string[], answer: string | undefined, log: string[]]>([
+  ['the whole code if there is such a lot', ['240116'], undefined, [TEA, '240116']],
+  ['a quantity if there is only the rest', ['40116'], undefined, [TEA, '= 2', '40116']],
+  ['what the person says of new lots', [], '240116 Kod', [TEA, '240116']],
+  ['what he says, also a quantity', [], '2 + 40116 Miktar + Kod', [TEA, '= 2', '40116']],
+])('a digit shortly before the rest of a code is %s', async (_, known, answer, expected) => {
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, { filters }: any) => {
+    const rows = method === 'scf_lot_listele' && known.includes(filters[0].value) ? [{}] : [];
+    return { state: 'done', reply: { result: rows } } as any;
+  });
+  await press(`${TEA}\n`, SCANNER);
+  await press('2', HAND);
+  await press('40116\n', SCANNER, 200);
+  await act(() => jest.advanceTimersByTimeAsync(0));
+  if (answer) await fireEvent.press(screen.getByRole('button', { name: answer }));
+  await act(() => jest.advanceTimersByTimeAsync(0));
   expect(counted()).toEqual(expected);
 });
 

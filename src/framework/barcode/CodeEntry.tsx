@@ -8,8 +8,9 @@ import {
   useRef,
   useState,
 } from 'react';
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
 import { useObservable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
@@ -103,6 +104,9 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         showRefusal(code, 'eklenmedi, önce miktarı düzeltin.');
         return false;
       }
+      // Whoever begins in the field for the quantity goes on typing it before the code.
+      if (quantityText.current !== initialQuantity && input.isFirstCode && !p.keepsQuantity)
+        input.expectQuantityFirst();
       const isTaken = p.onCode(code, quantity ? quantityText.current : '');
       if (isTaken && !p.keepsQuantity) setQuantity(initialQuantity);
       field.current?.focus();
@@ -115,6 +119,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   });
   const { keys } = input;
   const code = useObservable(input.fieldText);
+  const quantityOwner = useObservable(input.quantityOwner);
   const takeScanned = (text: string) => input.onScanned(text, keys.takeText());
   useImperativeHandle(ref, () => ({
     takeScanned,
@@ -145,20 +150,27 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
           style={styles.quantity}
         />
       ) : null}
-      <NuvTextInput
-        ref={field}
-        label={p.label}
-        hideLabel
-        placeholder={p.placeholder ?? p.label}
-        upper={false}
-        keepFocus
-        showSoftInputOnFocus={isKeyboardOpen}
-        maxLength={p.maxLength ?? 64}
-        value={code}
-        keyStream={keys}
-        testID={`${p.testID}-input`}
-        style={styles.code}
-      />
+      <View style={styles.code}>
+        <NuvTextInput
+          ref={field}
+          label={p.label}
+          hideLabel
+          placeholder={p.placeholder ?? p.label}
+          upper={false}
+          keepFocus
+          showSoftInputOnFocus={isKeyboardOpen}
+          maxLength={p.maxLength ?? 64}
+          value={code}
+          keyStream={keys}
+          testID={`${p.testID}-input`}
+          style={styles.field}
+        />
+        {quantityOwner ? (
+          <Text style={styles.owner}>
+            {translate._(quantityOwner === 'next' ? '× sonraki kod' : '× son okutulan')}
+          </Text>
+        ) : null}
+      </View>
       <View style={styles.buttons}>
         <KeyboardButton field={field} isKeyboardOpen={isKeyboardOpen} onChange={setKeyboardOpen} />
         {p.button ?? (
@@ -179,7 +191,16 @@ const styles = StyleSheet.create({
   // In a dialog on a small phone the buttons go below, so that the code can be read.
   entry: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
   quantity: { width: 72, marginBottom: 0 },
-  code: { flexGrow: 1, flexShrink: 1, flexBasis: 100, marginBottom: 0 },
+  code: { flexGrow: 1, flexShrink: 1, flexBasis: 100, justifyContent: 'center' },
+  field: { marginBottom: 0 },
+  // Behind the few digits of a quantity.
+  owner: {
+    position: 'absolute',
+    right: 10,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.TEXTINFO,
+    pointerEvents: 'none',
+  },
   buttons: { flexDirection: 'row', gap: 6 },
   button: { minWidth: 46, paddingHorizontal: 4 },
 });

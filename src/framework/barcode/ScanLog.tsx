@@ -163,7 +163,8 @@ function NewestScan({ queue, entry, hasKeyPad, isCompact, repeatedTotal, onPress
               <Text style={[styles.amount, isCompact && styles.lower, entry.isComing && styles.coming]}>
                 {amount}
               </Text>
-              <Text style={styles.unit}>{entry.unit}</Text>
+              {/* Behind a label of 3 kg, "4" can still be 4 labels. */}
+              <Text style={styles.unit}>{typed && entry.perLabel ? '' : entry.unit}</Text>
             </Pressable>
           ) : null}
           {wrong ? (

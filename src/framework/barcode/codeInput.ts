@@ -21,15 +21,28 @@ import { rememberAsConfirmed } from './largeQuantities';
 export interface LastScanQuantity {
   /** Whether there is such a code. If not, typed digits are a code themselves. */
   readonly acceptsQuantity: boolean;
+  /**
+   * The user types each quantity before its code, as he did for the first one. Set by `CodeInput`, and kept here because
+   * it holds as long as the record is open.
+   */
+  quantityComesFirst?: boolean;
   /** The quantity typed on the screen's keys. It counts again if the digits that follow turn out to be a code. */
   readonly quantity?: string;
   /** Sets the quantity; an empty text takes it back. */
   typeQuantity: (quantity: string) => void;
+  /** Call it when no further digit follows. */
+  finishTyping?: () => void;
   /**
-   * Describes what has these digits as its code, undefined if nothing has. Without this function, products are searched
-   * on the server.
+   * Describes what has this text as its code, undefined if nothing has. Without this function, products are searched on
+   * the server.
    */
-  describeShortCode?: (digits: string) => Promise<string | undefined>;
+  describeCode?: (code: string) => Promise<string | undefined>;
+}
+
+/** A scanned code, and what was typed by hand before it and not finished. */
+interface Scan {
+  code: string;
+  typedBefore: string;
 }
 
 /** What typed and scanned texts mean to the owner of a code field. */
@@ -55,34 +68,46 @@ export const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
     use(meant);
   });
 
-/** Products without a printed barcode have such codes, which can also be a quantity. */
-const SHORT_CODE = /^\d{3,5}$/;
+/** No product has a shorter code, or one like a decimal number. Three to five digits can also be a quantity. */
+const POSSIBLE_CODE = /^[^.,]{3,}$/;
 /** Whoever has typed it goes on meanwhile. */
 const LOOKUP_TIMEOUT_MS = 2000;
 
+/** Calls a method that only reads, and returns its first row. Undefined without one, or without an answer in two seconds. */
+const fetchFirstRow = async (method: string, args: Row): Promise<Row | undefined> =>
+  rowsOf(await webservice.call<Row[]>(method, args, { silent: true, ms: LOOKUP_TIMEOUT_MS }))?.[0];
+
 /**
- * Asks the server for the product that has these three to five digits as its code, and returns a text for a question:
- * "Kod: Elma". Undefined for other texts, without asking, and if there is no such product or no answer within two
- * seconds. Shows nothing.
+ * Asks the server for the product that has this text as its code, and returns a text for a question: "Kod: Elma".
+ * Undefined for less than three characters and decimal numbers, without asking, and if there is no such product or no
+ * answer within two seconds. Shows nothing.
  */
-export async function fetchProductText(digits: string): Promise<string | undefined> {
-  if (!SHORT_CODE.test(digits)) return undefined;
-  const args = { barkodtipi: 'BARKOD', barkodlist: [digits] };
-  const answer = await webservice.call<Row[]>(methods.barkodOku, args, {
-    silent: true,
-    ms: LOOKUP_TIMEOUT_MS,
-  });
-  const product = rowsOf(answer)?.[0]?.stokkart;
-  return product && `${translate._('Kod')}: ${product.aciklama}`;
+export async function fetchProductText(code: string): Promise<string | undefined> {
+  if (!POSSIBLE_CODE.test(code)) return undefined;
+  const found = await fetchFirstRow(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] });
+  return found?.stokkart && `${translate._('Kod')}: ${found.stokkart.aciklama}`;
+}
+
+/** Asks the server whether there is a serial or lot with this number. False without an answer within two seconds. */
+async function fetchIsSerialOrLot(number: string): Promise<boolean> {
+  const filters = [{ field: 'numarasi', operator: '=', value: number }];
+  const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
+  const rows = await Promise.all(
+    ['scf_lot_listele', 'scf_seri_listele'].map(method => fetchFirstRow(method, args)),
+  );
+  return rows.some(Boolean);
 }
 
 /**
- * Decides what typed and scanned texts mean: a code, or the quantity of the code before. A scan is always a code;
- * digits typed after it are its quantity. While the user is asked, further input waits.
+ * Decides what typed and scanned texts mean: a code, or a quantity. A scan is always a code; digits typed after it are
+ * its quantity, unless the user has typed a quantity before the first code: then each is that of the next code. While
+ * he is asked, further input waits.
  */
 export class CodeInput implements KeyListener {
   /** What the code field shows. */
   readonly fieldText = new Observable('');
+  /** Whose quantity the shown text is. Undefined: it is none. */
+  readonly quantityOwner = new Observable<'last' | 'next' | undefined>(undefined);
   readonly keys = new KeyStream(this);
   /** The last code was scanned, not typed. */
   private followsScan = false;
@@ -91,6 +116,8 @@ export class CodeInput implements KeyListener {
   /** The quantity last given to the owner, and the one that it has replaced. */
   private reportedQuantity = '';
   private previousQuantity = '';
+  /** The next code's quantity, after which the return key was pressed. */
+  private endedQuantity = '';
 
   constructor(public options: CodeInputOptions) {}
 
@@ -99,12 +126,50 @@ export class CodeInput implements KeyListener {
     return { decimals: decimalsFor('miktar'), decimalMark: decimalMark() };
   }
 
+  /** Returns whether no code has been read into the record since it was opened. */
+  get isFirstCode(): boolean {
+    return !this.followsCode && !this.options.lastScanQuantity?.acceptsQuantity;
+  }
+
+  /** From now on typed digits are the next code's quantity, as long as the record is open. */
+  expectQuantityFirst(): void {
+    const { lastScanQuantity } = this.options;
+    if (lastScanQuantity) lastScanQuantity.quantityComesFirst = true;
+  }
+
+  /**
+   * Returns whose quantity a typed text is: that of the last code or of the next one, for which a blank after it also
+   * stands. Undefined if it is no quantity, or neither can have one.
+   */
+  private findOwnerOf(text: string): 'last' | 'next' | undefined {
+    const { lastScanQuantity, acceptsQuantityPrefix } = this.options;
+    if (!looksLikeQuantity(text.trim())) return undefined;
+    const isForNext = lastScanQuantity?.quantityComesFirst || /\s$/.test(text) || this.isFirstCode;
+    if (acceptsQuantityPrefix && isForNext) return 'next';
+    return lastScanQuantity?.acceptsQuantity ? 'last' : undefined;
+  }
+
   /** Returns whether a typed text is the quantity of the code that was just scanned. */
   private isQuantityAfterScan = (text: string): boolean =>
-    this.followsScan &&
+    this.followsScan && !this.options.isKeyboardOpen && this.findOwnerOf(text) === 'last';
+
+  /** Returns whether a typed text is the next code's quantity because the user types each of them first. */
+  private isForNextCode = (text: string): boolean =>
+    !!this.options.lastScanQuantity?.quantityComesFirst &&
     !this.options.isKeyboardOpen &&
-    !!this.options.lastScanQuantity?.acceptsQuantity &&
-    looksLikeQuantity(text);
+    this.findOwnerOf(text) === 'next';
+
+  /** Shows a text in the code field, and whose quantity it is. */
+  private showText(text: string): void {
+    this.fieldText.set(text);
+    this.quantityOwner.set(this.options.isKeyboardOpen ? undefined : this.findOwnerOf(text));
+  }
+
+  /** Puts a text back into the field, so that nobody has to type it again. */
+  private putBack(text: string): void {
+    this.keys.putBack(text);
+    this.showText(text);
+  }
 
   /**
    * Passes the quantity typed so far to `lastScanQuantity`, which sets it for the code that was scanned last; does
@@ -124,9 +189,10 @@ export class CodeInput implements KeyListener {
    * code: `onTyped` does.
    */
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
+    if (text !== this.endedQuantity) this.endedQuantity = '';
     const isClear = this.isQuantityAfterScan(text) && !possibleMeanings(text, this.numberRules);
     // On a device the field shows what was typed in any case.
-    this.fieldText.set(isClear && Platform.OS === 'web' ? '' : text);
+    this.showText(isClear && Platform.OS === 'web' ? '' : text);
     if (!isByHand) return;
     runAfterNumberAnswer(() => {
       if (this.keys.text !== text) return;
@@ -138,46 +204,113 @@ export class CodeInput implements KeyListener {
 
   /**
    * Takes a text that the user has finished typing. If it looks like a quantity, it is that of the last code, but after
-   * the return key only if that code was scanned; then he is also asked if the digits can be a product's code.
-   * Everything else is a code. Does nothing if the text is blank.
+   * the return key only if that code was scanned; then he is also asked if the digits can be a product's code. If he
+   * types quantities before their codes, it stays in the field for the next one; he is asked after a second return key,
+   * and if no code follows. Everything else is a code. Does nothing if the text is blank.
    */
   onTyped(text: string, hasReturnKey: boolean): void {
-    this.fieldText.set('');
+    const isFirstReturnKey = hasReturnKey && text !== this.endedQuantity;
+    this.showText('');
     if (!text.trim()) return;
     runAfterNumberAnswer(() => {
-      if (hasReturnKey && this.isQuantityAfterScan(text))
-        holdActionsUntilAnswered(this.takeQuantityOrCode(text));
-      else if (!hasReturnKey && this.isQuantityOfLastCode(text)) this.takeQuantity(text);
+      const isForNext = this.isForNextCode(text);
+      if (isForNext && isFirstReturnKey) this.keepForNextCode(text);
+      else if (isForNext || (hasReturnKey && this.isQuantityAfterScan(text)))
+        holdActionsUntilAnswered(this.askForMeaning(text, hasReturnKey));
+      else if (!hasReturnKey && this.findOwnerOf(text) === 'last') this.takeQuantity(text);
       else this.splitAndTakeCode(text, false);
     }, true);
   }
-
-  /**
-   * Returns whether digits that weren't ended by the return key are the last code's quantity, however that code was
-   * entered.
-   */
-  private isQuantityOfLastCode = (text: string): boolean =>
-    !!this.options.lastScanQuantity?.acceptsQuantity && looksLikeQuantity(text);
 
   /**
    * Takes a scanned text as a code, whatever it looks like. What was typed before it counts as the last code's
    * quantity, this one's, or a code of its own; if it can't be any of these, the user is told that it was ignored. If
    * he is being asked something about a quantity, waits for his answer.
    */
-  onScanned(code: string, typedBefore: string): void {
-    this.fieldText.set('');
+  onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
+    this.endedQuantity = '';
+    this.showText('');
     runAfterNumberAnswer(() => {
-      if (this.isQuantityOfLastCode(typedBefore)) this.takeQuantity(typedBefore);
-      else if (
-        looksLikeQuantity(typedBefore.trim()) &&
-        this.options.acceptsQuantityPrefix &&
-        (!this.followsCode || /\s$/.test(typedBefore))
-      )
-        return this.splitAndTakeCode(`${typedBefore.trim()} ${code}`, true);
-      else if (looksLikeQuantity(typedBefore.trim())) showQuantityRefused(typedBefore);
-      else if (typedBefore.trim()) this.splitAndTakeCode(typedBefore, false);
-      this.splitAndTakeCode(code, true);
+      let scanned: Scan | undefined = { code, typedBefore };
+      if (unclearDigits)
+        holdActionsUntilAnswered(
+          this.findMeantScan(scanned, unclearDigits).then(meant => {
+            scanned = meant;
+            return !!meant;
+          }),
+        );
+      // Before whatever was typed and scanned meanwhile.
+      runAfterNumberAnswer(() => {
+        if (scanned) this.takeScanned(scanned);
+        else this.putBack(typedBefore + code);
+      }, true);
     }, true);
+  }
+
+  /** Does what `onScanned` says, once it is clear which part was scanned. */
+  private takeScanned({ code, typedBefore }: Scan): void {
+    const before = typedBefore || this.takeKeptQuantity();
+    if (looksLikeQuantity(before.trim())) this.takeQuantityAndCode(before, code, true);
+    else {
+      if (before.trim()) this.splitAndTakeCode(before, false);
+      this.splitAndTakeCode(code, true);
+    }
+  }
+
+  /** Takes a code, and the quantity typed before it for the one that it belongs to. Tells the user if that is none. */
+  private takeQuantityAndCode(quantityText: string, code: string, isScanned: boolean): void {
+    const owner = this.findOwnerOf(quantityText);
+    if (owner === 'next' && this.isFirstCode) this.expectQuantityFirst();
+    if (owner === 'last') this.takeQuantity(quantityText);
+    if (!owner) showQuantityRefused(quantityText.trim());
+    this.splitAndTakeCode(owner === 'next' ? `${quantityText.trim()} ${code}` : code, isScanned);
+  }
+
+  /** Puts the next code's quantity back into the field, unless something newer stands there. */
+  private keepForNextCode(quantityText: string): void {
+    this.endedQuantity = quantityText;
+    if (!this.keys.text) this.putBack(quantityText);
+  }
+
+  /** Returns the quantity that was kept for this code, and takes it out of the field. "" if there is none. */
+  private takeKeptQuantity(): string {
+    const { endedQuantity, keys } = this;
+    this.endedQuantity = '';
+    if (endedQuantity && keys.text === endedQuantity) {
+      keys.takeText();
+      this.showText('');
+    }
+    return endedQuantity;
+  }
+
+  /**
+   * Returns the scan with those of the last digits typed before it that belong to its code, because the scanner was held
+   * up: the longest code that the server knows. If it knows none, lets the user choose. Undefined if he closes the
+   * question.
+   */
+  private async findMeantScan({ code, typedBefore }: Scan, unclearDigits: number): Promise<Scan | undefined> {
+    this.reportQuantity('');
+    const { lastScanQuantity, acceptsQuantityPrefix, numberLabel } = this.options;
+    const describe = lastScanQuantity?.describeCode ?? fetchProductText;
+    const isKnown = async (scan: Scan) =>
+      (await Promise.all([describe(scan.code), fetchIsSerialOrLot(scan.code)])).some(Boolean);
+    const scans = Array.from({ length: unclearDigits + 1 }, (_, at): Scan => {
+      const start = typedBefore.length - unclearDigits + at;
+      return { code: typedBefore.slice(start) + code, typedBefore: typedBefore.slice(0, start) };
+    });
+    if (!acceptsQuantityPrefix) return scans[0];
+    const areKnown = await Promise.all(scans.map(isKnown));
+    const known = scans.find((_, at) => areKnown[at]);
+    if (known) return known;
+    const codeLabel = numberLabel ?? translate._('Kod');
+    const chosen = await pickTypedMeaning(
+      scans.map(scan =>
+        scan.typedBefore
+          ? [`${scan.typedBefore} + ${scan.code}`, `${translate._('Miktar')} + ${codeLabel}`]
+          : [scan.code, codeLabel],
+      ),
+    );
+    return scans[chosen ?? -1];
   }
 
   /**
@@ -188,6 +321,7 @@ export class CodeInput implements KeyListener {
     const report = (quantity = '') => {
       this.reportQuantity(quantity);
       this.reportedQuantity = '';
+      if (quantity) this.options.lastScanQuantity?.finishTyping?.();
     };
     const meanings = possibleMeanings(text, this.numberRules);
     if (meanings) askWhichQuantity(meanings, report);
@@ -195,35 +329,48 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes digits as the last code's quantity. If they can be a code, too, lets the user choose: always where serials or
-   * lots are read, else if the server knows a product with that code. Returns false if he closes the question: then the
-   * digits are dropped and the quantity before counts again.
+   * Takes digits that can mean several things, and lets the user choose between those that are possible: the last code's
+   * quantity, that of the next one if he types them first, and a code. They can be a code only after the return key,
+   * and where serials or lots are read or the server knows a product with that code. For the next code they stay in the
+   * field; if he is through and they can be nothing else, he is told that they were ignored. Returns false if he closes
+   * the question: then the digits are dropped, and the quantity before counts again.
    */
-  private async takeQuantityOrCode(text: string): Promise<boolean> {
+  private async askForMeaning(text: string, hasReturnKey: boolean): Promise<boolean> {
     const { lastScanQuantity, numberLabel } = this.options;
-    const codeMeaning =
-      numberLabel ?? (await (lastScanQuantity?.describeShortCode ?? fetchProductText)(text));
-    const readings = [translate._('Miktar'), codeMeaning ?? ''].map(said => [text, said] as const);
-    const chosen = codeMeaning && (await pickTypedMeaning(readings));
-    if (chosen === 0) rememberAsConfirmed(text);
-    if (codeMeaning && chosen !== 0) this.reportQuantity('');
-    else this.takeQuantity(text);
+    const { quantityComesFirst, acceptsQuantity, describeCode = fetchProductText } = lastScanQuantity!;
+    const codeMeaning = hasReturnKey && (numberLabel ?? (await describeCode(text)));
+    const meanings = {
+      last: acceptsQuantity && translate._(quantityComesFirst ? 'Son okutulanın miktarı' : 'Miktar'),
+      next: quantityComesFirst && translate._('Sonraki kodun miktarı'),
+      code: codeMeaning,
+    };
+    const possible = (['last', 'next', 'code'] as const).filter(one => meanings[one]);
+    const isQuestion = possible.length > 1;
+    const at = isQuestion ? await pickTypedMeaning(possible.map(one => [text, String(meanings[one])])) : 0;
+    const chosen = possible[at ?? -1];
+    if (chosen === 'last') {
+      if (isQuestion) rememberAsConfirmed(text);
+      this.takeQuantity(text);
+      return true;
+    }
+    this.reportQuantity('');
     this.reportedQuantity = '';
-    if (chosen === 1) this.takeCode(text, false);
-    return !codeMeaning || chosen !== undefined;
+    if (chosen === 'code') this.takeCode(text, false);
+    else if (chosen && !isQuestion && !hasReturnKey) showQuantityRefused(text);
+    else if (chosen) this.keepForNextCode(text);
+    return !!chosen;
   }
 
   /**
-   * Takes a text as a code, perhaps with its quantity before it ("3 8690…"). If it begins with digits typed for the
-   * code before, as in "58690123456789", takes these as that one's quantity. Asks the user if a quantity is ambiguous,
-   * such as "12.500".
+   * Takes a text as a code, perhaps with its quantity before it ("3 8690…"). If it begins with digits typed without a
+   * blank, as in "58690123456789", takes these as a quantity. Asks the user if a quantity is ambiguous, such as
+   * "12.500".
    */
   private splitAndTakeCode(text: string, isScanned: boolean): void {
     // The next code can have been typed right after a quantity, without a return key between them.
     const { code, quantity } = (!isScanned && this.followsCode && findScannedCode(text)) || {};
-    if (code && quantity && this.isQuantityOfLastCode(quantity)) {
-      this.takeQuantity(quantity);
-      runAfterNumberAnswer(() => this.takeCode(code, false), true);
+    if (code && quantity && !text.includes(' ') && this.findOwnerOf(quantity)) {
+      this.takeQuantityAndCode(quantity, code, false);
       return;
     }
     // The digits reported as a quantity were the beginning of this code.
@@ -240,16 +387,12 @@ export class CodeInput implements KeyListener {
 
   /**
    * Passes a code to the field's owner. If he can't take it now, as while a quantity is wrong, a typed code goes back
-   * into the field, and a scanned one is dropped. Shows nothing itself.
+   * into the field, and a scanned one is dropped, as it can be scanned again. Shows nothing itself.
    */
   private takeCode(code: string, isScanned: boolean): void {
     if (this.options.takeCode(code)) {
       this.followsScan = isScanned;
       this.followsCode = true;
-    } else if (!isScanned) {
-      // A typed code goes back into the field, so that nobody has to type it again. A scan can be repeated.
-      this.keys.putBack(code);
-      this.fieldText.set(code);
-    }
+    } else if (!isScanned) this.putBack(code);
   }
 }

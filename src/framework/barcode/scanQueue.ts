@@ -7,6 +7,8 @@ import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { playBeep, playErrorSound } from '@/platform/sound';
+import type { LastScanQuantity } from './codeInput';
+import { findQuantityInLabel, LabelQuantities } from './labelQuantities';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 import { scanTransport } from './scanCalls';
 import { BARCODE_MODE, parseQuantityAndCode } from './scanModes';
@@ -19,6 +21,11 @@ export interface ScanEntry {
   miktar?: string;
   /** Set if this entry changes the quantity of a code that was stored before. */
   corrects?: ScanLogEntry;
+  /**
+   * Only for a typed quantity, if no further digit follows: behind a label with a quantity in itself it can also be the
+   * number of labels. The user is asked before it counts.
+   */
+  mayCountLabels?: boolean;
   /** Only for a typed quantity: id of the code that it belongs to. */
   behind?: number;
   [more: string]: unknown;
@@ -85,6 +92,8 @@ export interface ScanLogText {
   name: string;
   amount?: string;
   unit?: string;
+  /** What one label adds, if it has a weight or quantity in itself: "3" for a bag of 3 kg. */
+  perLabel?: string;
   /** Distinguishes codes of the same name: the code itself, a lot, a shelf. */
   detail?: string;
   /** The code as it was read. If it is read again, the log shows `name` before the server has answered. */
@@ -154,7 +163,7 @@ const isCorrectionOf = (logEntry: ScanLogEntry, { entry }: QueuedCode): boolean 
  * Holds the codes scanned into one record and sends them one after the other. A failed code plays a sound and stays,
  * while the others go on. Belongs to the open record, not to the component that shows it.
  */
-export class ScanQueue<Kind extends string = string> {
+export class ScanQueue<Kind extends string = string> implements LastScanQuantity {
   /** Codes that aren't stored on the server yet, oldest first. */
   readonly codes = new Observable<readonly QueuedCode<Kind>[]>([]);
   /** What has been stored, newest first, with remarks between. */
@@ -162,6 +171,8 @@ export class ScanQueue<Kind extends string = string> {
   /** Undefined while no quantity is being typed. */
   readonly typedQuantity = new Observable<TypedQuantity | undefined>(undefined);
   private typingTimer?: ReturnType<typeof setTimeout>;
+  quantityComesFirst = false;
+  readonly labelQuantities = new LabelQuantities();
   /** Id of the code that was read last; 0 if none was. */
   lastScanId = 0;
   private sendingId?: number;
@@ -333,7 +344,7 @@ export class ScanQueue<Kind extends string = string> {
     this.typedQuantity.set(text ? { text, scanId: lastScan.id, previousQuantity } : undefined);
     clearTimeout(this.typingTimer);
     this.typingTimer = setTimeout(() => this.sendTypedQuantity(), TYPING_PAUSE_MS);
-    this.setQuantityOf(lastScan, text || previousQuantity);
+    this.setQuantityOf(lastScan, text || previousQuantity, { isTyped: !!text });
   }
 
   /** Ends the typing of a quantity, and sends it without waiting for a pause. */
@@ -364,12 +375,13 @@ export class ScanQueue<Kind extends string = string> {
   /**
    * Sets the quantity of a scanned code, in place of the present one. If the code is still queued, the quantity is
    * noted there and sent after it. If it is stored, queues a correction, with `sendsFirst` before all other codes,
-   * unless the quantity is the same or undefined; tells the user if this one can't be changed.
+   * unless the quantity is the same or undefined; tells the user if this one can't be changed. `isTyped`: after a label
+   * with a quantity in itself it can also be the number of labels.
    */
   private setQuantityOf(
     { id, name }: Pick<ScanLogEntry, 'id' | 'name'>,
     quantity: string | undefined,
-    sendsFirst = false,
+    { isTyped = false, sendsFirst = false } = {},
   ): void {
     if (this.findCode(id)) {
       this.updateCode(id, { meant: quantity });
@@ -377,23 +389,30 @@ export class ScanQueue<Kind extends string = string> {
     }
     const logEntry = this.findLogEntry(id);
     const hasCorrection = logEntry && this.codes.get().some(scan => isCorrectionOf(logEntry, scan));
-    if (quantity === undefined || (quantity === logEntry?.amount && !hasCorrection)) return;
+    const mayCountLabels = isTyped && !!logEntry?.perLabel;
+    const isUnchanged = quantity === logEntry?.amount && !hasCorrection && !mayCountLabels;
+    if (quantity === undefined || isUnchanged) return;
     if (logEntry?.of === undefined) {
       infoPanel.updatePanel(`${name}: ${translate._('Miktarı değiştirilemez.')}`, 'Warning');
       void playErrorSound();
       return;
     }
-    const entry = { no: logEntry.name, miktar: quantity, corrects: logEntry };
+    const entry = {
+      no: logEntry.name,
+      miktar: quantity,
+      corrects: logEntry,
+      ...(mayCountLabels && { mayCountLabels }),
+    };
     const scan: QueuedCode<Kind> = {
       id: nextTimestamp(),
       kind: BARCODE_MODE.codeKind as Kind,
       entry,
       state: 'typed',
     };
-    const isTyped = this.typingTimer !== undefined && this.typedQuantity.get()?.scanId === logEntry.id;
+    const isTyping = this.typingTimer !== undefined && this.typedQuantity.get()?.scanId === logEntry.id;
     const otherCodes = this.codesWithoutCorrectionsOf(logEntry);
     this.codes.set(
-      otherCodes.toSpliced(sendsFirst ? 0 : otherCodes.length, 0, isTyped ? scan : this.withSendState(scan)),
+      otherCodes.toSpliced(sendsFirst ? 0 : otherCodes.length, 0, isTyping ? scan : this.withSendState(scan)),
     );
     this.startSending();
   }
@@ -406,7 +425,7 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /** Finds a queued code by its id. */
-  private findCode(id: number): QueuedCode<Kind> | undefined {
+  private findCode(id: number | undefined): QueuedCode<Kind> | undefined {
     return this.codes.get().find(scan => scan.id === id);
   }
 
@@ -433,7 +452,9 @@ export class ScanQueue<Kind extends string = string> {
   writeLog(text: Partial<ScanLogText>, id = nextTimestamp()): number {
     const entries = this.log.get();
     const before = entries.find(one => one.id === id);
-    const now = { name: '', scan: this.sendingId, ...before, ...text, id };
+    const scan = this.findCode(this.sendingId);
+    const perLabel = scan && findQuantityInLabel(scan.entry, text.amount);
+    const now = { ...(before ?? { name: '', scan: this.sendingId, perLabel }), ...text, id };
     this.log.set(
       before ? entries.map(one => (one === before ? now : one)) : [now, ...entries].slice(0, MAX_LOG_ENTRIES),
     );
@@ -511,6 +532,10 @@ export class ScanQueue<Kind extends string = string> {
     for (;;) {
       const { nextToSend } = this;
       if (!nextToSend) return;
+      if (nextToSend.entry.corrects && nextToSend.entry.mayCountLabels) {
+        await this.settleTypedNumber(nextToSend);
+        continue;
+      }
       this.updateCode(nextToSend.id, { state: 'sending' });
       const { reloginNumber } = data;
       this.sendingId = nextToSend.id;
@@ -539,6 +564,22 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
+   * Replaces a number that was typed after a label with a quantity in itself by the quantity that the user means, after
+   * asking him if that isn't known. If he closes the question, it counts as failed, and `retry` asks again.
+   */
+  private async settleTypedNumber(scan: QueuedCode<Kind>): Promise<void> {
+    const { corrects, miktar: typed = '' } = scan.entry;
+    const { name, unit, perLabel = '1' } = corrects!;
+    const miktar = await this.labelQuantities.askForQuantity({ name, unit, perLabel }, typed);
+    // The user has typed on meanwhile, or removed it.
+    if (this.findCode(scan.id) !== scan) return;
+    const entry = { ...scan.entry, miktar, mayCountLabels: undefined };
+    if (miktar === undefined) this.updateCode(scan.id, { state: 'failed', reason: 'Miktarı seçilmedi.' });
+    else if (miktar === scan.entry.corrects!.amount) this.remove(scan.id);
+    else this.updateCode(scan.id, this.withSendState({ ...scan, entry }));
+  }
+
+  /**
    * Takes a stored code out of the queue, and with it the same code if it was refused before in another mode. If the
    * user has typed a quantity for it meanwhile, queues that as the next to be sent.
    */
@@ -556,7 +597,10 @@ export class ScanQueue<Kind extends string = string> {
           : { ...typed, scanId: id, previousQuantity: typed.previousQuantity ?? amount },
       );
     }
-    this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant, true);
+    this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant, {
+      isTyped: true,
+      sendsFirst: true,
+    });
   }
 
   /** Returns the codes that failed for lack of a connection, without those that the user has left out. */

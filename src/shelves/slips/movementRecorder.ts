@@ -9,6 +9,7 @@ import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQ
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { Draft } from '@/framework/drafts/draft';
+import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { MovementInput } from './movementInput';
 import { MovementSender } from './movementSender';
 import {
@@ -194,11 +195,17 @@ export class MovementRecorder {
     this.scans,
     () => !!this.input.pendingMovement.get(),
     quantity => this.input.setTypedQuantity(quantity),
-    async digits => {
-      const shelf = await this.lookups.fetchShelf(digits);
-      return typeof shelf === 'object'
-        ? `${translate._('Raf Yeri')}: ${shelf.kod}`
-        : fetchProductText(digits);
+    {
+      describeCode: async code => {
+        const shelf = await this.lookups.fetchShelf(code);
+        return typeof shelf === 'object'
+          ? `${translate._('Raf Yeri')}: ${shelf.kod}`
+          : fetchProductText(code);
+      },
+      findLabel: () => {
+        const { name, perLabel, line } = this.input.pendingMovement.get()!;
+        return perLabel ? { name, perLabel, unit: line.birimadi } : undefined;
+      },
     },
   );
 
@@ -211,7 +218,7 @@ export class MovementRecorder {
   private async applyCode(kind: CodeKind, entry: ScanEntry): Promise<true | string> {
     const code = String(entry.no ?? '').trim();
     // Undefined: all that is left.
-    const times = toBig(entry.miktar);
+    let times = toBig(entry.miktar);
     if (this.isSlipClosed) return translate._('scf03197');
     if (entry.corrects) return this.correctMovement(entry);
     let previousMovement: PendingMovement | undefined;
@@ -227,6 +234,16 @@ export class MovementRecorder {
       if (typeof recognised === 'string') return recognised;
       // What was scanned while a movement is being added belongs to the next product, so look at it again.
       if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== movement) continue;
+      if (movement && recognised.shelf && times) {
+        // A shelf has no quantity: this one was typed for the product.
+        const result = await this.typedQuantity.applyQueuedQuantity({
+          no: times.toFixed(),
+          mayCountLabels: true,
+        });
+        if (result !== true) return result;
+        times = undefined;
+        continue;
+      }
       switch (codeActionFor(movement, recognised.meaning)) {
         case 'setShelf':
           return this.applyScannedShelf(recognised.shelf!);
@@ -380,6 +397,7 @@ export class MovementRecorder {
     const shelf = rows.length || picked ? undefined : await this.lookups.fetchShelf(code);
     if (typeof shelf === 'string') return shelf;
     if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== picked) return undefined;
+    if (shelf && times) showQuantityRefused(times.toFixed());
     if (shelf) return this.ignoresShelves || this.applyScannedShelf(shelf);
     const serialOrLotKind = kind === 'barkod' && KIND_BY_TRACKING[previousMovement?.line.takip ?? ''];
     if (!rows.length && serialOrLotKind)
@@ -446,13 +464,14 @@ export class MovementRecorder {
     const pickedLine = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
     const line = pickedLine ?? (await this.lookups.fetchLineInScannedUnit(lines, code, kind));
     const typed = pickedLine && !picked!.proposed ? picked!.amount : '';
-    const scannedQuantity = await this.lookups.fetchEnteredQuantity(line, code, kind, scannedTimes);
+    const scanned = await this.lookups.fetchEnteredQuantity(line, code, kind, scannedTimes);
     const movement: PendingMovement = {
       code: isTracked(line) ? serialOrLot : code,
       lines,
       line,
       name: '',
-      amount: scannedQuantity || typed,
+      ...scanned,
+      amount: scanned.amount || typed,
       shelf: pickedLine && picked!.shelf,
     };
     return this.input.setPendingMovement(movement, picked);

@@ -31,6 +31,8 @@ export interface PendingMovement {
   name: string;
   /** Quantity, in the unit of `line`. */
   amount: string;
+  /** What one label adds, if it has a weight in itself. In the unit of `line`. */
+  perLabel?: string;
   /** The quantity is proposed: nobody has entered or counted it. */
   proposed?: boolean;
   /**

@@ -173,17 +173,21 @@ export class SlipLookups {
   /**
    * Returns the quantity that was scanned, in the line's unit: `scannedTimes` (what the user has typed before the code)
    * times that of one scan. "" if he has typed nothing, so that all that is left can be proposed; but a scales label
-   * always gives its weight. Throws an error with a text to show if there is no answer.
+   * always gives its weight, which is also returned as `perLabel`. Throws an error with a text to show if there is no
+   * answer.
    */
   async fetchEnteredQuantity(
     line: ShelfLine,
     code: string,
     kind: CodeKind,
     scannedTimes: string,
-  ): Promise<string> {
-    if (!scannedTimes && !(kind === 'barkod' && SCALES_LABEL.test(code))) return '';
+  ): Promise<{ amount: string; perLabel?: string }> {
+    if (!scannedTimes && !(kind === 'barkod' && SCALES_LABEL.test(code))) return { amount: '' };
     const { quantity, isWeighed } = await this.fetchQuantityPerScan(line, code, kind);
-    return scannedTimes || isWeighed ? quantity.times(scannedTimes || 1).toFixed() : '';
+    return {
+      amount: scannedTimes || isWeighed ? quantity.times(scannedTimes || 1).toFixed() : '',
+      ...(isWeighed && { perLabel: quantity.toFixed() }),
+    };
   }
 
   /**

@@ -1,5 +1,5 @@
 import { navigation, signalOfFrontScreen, useBackHandler, useUnsavedCheck } from '@/core/navigation';
-import { finishEditing } from '@/ui/fields/editing';
+import { finishEditing, runAfterNumberAnswer } from '@/ui/fields/editing';
 import { enterTypedCode } from '@/ui/scanner/keyRouting';
 import { askUser } from './dialogs';
 
@@ -11,7 +11,7 @@ export function useLeaveScreen(onLeave: () => unknown): () => void {
   const leaveScreen = () =>
     finishEditing(() => {
       enterTypedCode();
-      void onLeave();
+      runAfterNumberAnswer(() => void onLeave());
     });
   useBackHandler(() => {
     leaveScreen();

@@ -20,21 +20,23 @@ export type AskIntendedNumber = (
 /**
  * Asks the user which of several meanings a typed number has, and waits. Returns the index of the one he picks;
  * undefined if he leaves. Shows the labels as they are, not translated. The return key picks none, because it may be a
- * scanner's.
+ * scanner's. `about`: what the number was typed for, if that isn't in view.
  */
 export const pickTypedMeaning = (
   meanings: readonly (readonly [text: string, label: string])[],
+  about?: string,
 ): Promise<number | undefined> =>
   openDialog<number>(
     'Miktar',
     close => (
       <DialogBox title="Miktar">
+        {about ? <Text style={[styles.text, styles.about]}>{about}</Text> : null}
         <Text style={styles.text}>{translate._('Hangisini yazdınız?')}</Text>
         <View style={styles.row}>
           {meanings.map(([text, label], at) => (
             // Not a NuvButton, because those wait for this answer.
             <Pressable
-              key={label}
+              key={`${text} ${label}`}
               role="button"
               accessibilityLabel={`${text} ${label}`}
               onPress={() => close(at)}
@@ -74,6 +76,7 @@ const styles = StyleSheet.create({
     textAlign: 'center',
     color: colors.TEXTMODAL,
   },
+  about: { fontWeight: 'bold' },
   row: { flexDirection: 'row', gap: 8 },
   choice: {
     flex: 1,

@@ -66,6 +66,10 @@ export function runAfterNumberAnswer(action: () => void, evenIfWithdrawn = false
   else action();
 }
 
+/** Waits until the user has answered which number he meant, whatever he says. Returns at once if he isn't being asked. */
+export const waitForNumberAnswer = (): Promise<void> =>
+  new Promise(resolve => runAfterNumberAnswer(resolve, true));
+
 /**
  * Makes the edited input report its value, then runs the action. The action waits if the user is asked which number he
  * meant, and is dropped if he takes the number back.

@@ -79,10 +79,10 @@ class EarlyInput implements KeyListener {
    * Holds a scanned code until the screen has a code field, and opens the page with that field if the screen has
    * registered one. If no field comes within five seconds, the code is dropped, and the user is told.
    */
-  onScanned(code: string, typedBefore: string): void {
+  onScanned(code: string, typedBefore: string, unclearDigits?: number): void {
     this.onTyping();
     this.codes.push(code);
-    this.events.push(to => to.onScanned(code, typedBefore));
+    this.events.push(to => to.onScanned(code, typedBefore, unclearDigits));
     codePageOpeners.get(this.screen)?.();
   }
 

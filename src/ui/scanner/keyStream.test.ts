@@ -14,7 +14,10 @@ async function hear(parts: readonly Keys[]): Promise<string[]> {
   const stream = new KeyStream({
     onTyping() {},
     onTyped: (text, isReturned) => void heard.push(`= ${text}${isReturned ? '⏎' : ''}`),
-    onScanned: (code, before) => void heard.push(before ? `${before} + ${code}` : code),
+    onScanned: (code, before, unclear) =>
+      void heard.push(
+        (before ? `${before} + ${code}` : code) + (unclear ? ` or ${before.slice(-unclear)}${code}` : ''),
+      ),
   });
   for (const [text, ms, pause = PAUSE] of parts) {
     await jest.advanceTimersByTimeAsync(pause);
@@ -96,27 +99,54 @@ test.each<[what: string, keys: Keys[], heard: string[]]>([
       ['4', HAND],
       ['10042\n', SCANNER, 200],
     ],
-    ['4 + 10042'],
+    ['4 + 10042 or 410042'],
+  ],
+  [
+    'a quantity, and a quick hand at the trigger for a shop code',
+    [
+      ['4', HAND],
+      ['8690123456789\n', SCANNER, 200],
+    ],
+    ['4 + 8690123456789'],
+  ],
+  [
+    'a quantity, and a scanner that is held up after its first key',
+    [
+      ['12', HAND],
+      ['2', SCANNER],
+      ['40116\n', SCANNER, 200],
+    ],
+    ['122 + 40116 or 240116'],
   ],
 ])('%s', async (_, keys, heard) => {
   expect(await hear(keys)).toEqual(heard);
 });
 
 test.each([
-  ['', SCANNER, 130],
-  ['', 45, 255],
-  ['\n', 45, 100],
-  ['\n', SCANNER, 288],
+  ['8690123456789', '', SCANNER, 130],
+  ['8690123456789', '', 45, 255],
+  ['8690123456789', '\n', 45, 100],
+  ['8690123456789', '\n', SCANNER, 288],
+  ['PEY-2026-3', '\n', SCANNER, 200],
 ])(
-  'a scanner that is held up gives the whole code, wherever that is (%j, %i, %i)',
-  async (end, ms, pause) => {
-    const code = '8690123456789';
+  'a scanner that is held up gives the whole code, wherever that is (%s, %j, %i, %i)',
+  async (code, end, ms, pause) => {
     for (let at = 1; at < code.length; at++) {
       const parts: Keys[] = [[code.slice(0, at), ms], [code.slice(at) + end, ms, pause]]; // biome-ignore format: a line
       expect([at, ...(await hear(parts))]).toEqual([at, code]);
     }
   },
 );
+
+test('digits of a lot belong to it if a scanner has typed them: only a single one can be a quantity', async () => {
+  const read = (at: number) =>
+    hear([['240116'.slice(0, at), SCANNER], [`${'240116'.slice(at)}\n`, SCANNER, 200]]); // biome-ignore format: a line
+  expect([await read(1), await read(2), await read(3)]).toEqual([
+    ['2 + 40116 or 240116'],
+    ['240116'],
+    ['240116'],
+  ]);
+});
 
 test('an amount that a quick hand types in two parts is no code', () => {
   const keys = new TypedKeys();
@@ -145,7 +175,7 @@ test('a device that is still busy with the first keys tells late of the others: 
     stream.addDrawingTime(160);
   }
   stream.pressKey('Enter', performance.now());
-  expect(onScanned).toHaveBeenCalledWith('240517', '');
+  expect(onScanned).toHaveBeenCalledWith('240517', '', 0);
 });
 
 test('a device that still shows the code before tells of it with the first key of the next one', () => {
@@ -156,7 +186,7 @@ test('a device that still shows the code before tells of it with the first key o
   for (const [at, text] of ['100425', '1004251', '10042510', '100425103'].entries())
     stream.applyFieldText('', text, 2 + at);
   stream.pressKey('Enter', 8);
-  expect(onScanned.mock.calls).toEqual([['10042', ''], ['5103', '']]); // biome-ignore format: a pair each
+  expect(onScanned.mock.calls).toEqual([['10042', '', 0], ['5103', '', 0]]); // biome-ignore format: a line
 });
 
 test('a code that is inserted behind a quantity keeps its first digits, also where they are the same', async () => {
@@ -167,7 +197,7 @@ test('a code that is inserted behind a quantity keeps its first digits, also whe
   await jest.advanceTimersByTimeAsync(1500);
   stream.applyFieldText('', '2000042000066', 1500);
   stream.pressKey('Enter', 1501);
-  expect(onScanned.mock.calls).toEqual([['2000042000066', '2']]);
+  expect(onScanned.mock.calls).toEqual([['2000042000066', '2', 0]]);
 });
 
 test('a code that is scanned over a number that begins like it is whole', () => {
@@ -185,7 +215,7 @@ test('a code that is mended in its middle is no scan, also behind another one', 
   stream.applyFieldText('869912345', '86912345', 3000);
   stream.applyFieldText('86912345', '869012345', 3200);
   stream.leaveField();
-  expect(onScanned.mock.calls).toEqual([['100', '']]);
+  expect(onScanned.mock.calls).toEqual([['100', '', 0]]);
 });
 
 test('a code without a return key that began before its place was there, or goes on to the next one, is read once, and there', async () => {

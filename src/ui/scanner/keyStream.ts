@@ -8,6 +8,8 @@ const PAUSE_MS = 100;
 const MAX_SCAN_PAUSE_MS = 310;
 /** What is shorter can also be two keys pressed at once. */
 const MIN_SCAN_LENGTH = 3;
+/** After more keys it is clear that a scan goes on behind a pause. */
+const MAX_EARLY_KEYS = MIN_SCAN_LENGTH - 1;
 /** No hand types so many keys in a row at this speed. */
 const MIN_SCANNED_KEYS = 5;
 /**
@@ -48,8 +50,10 @@ export class TypedKeys {
   private inputsInRun = 0;
   /** Where the run goes on after its last pause. */
   private resumedAt?: number;
-  /** The key before the run was pressed so shortly before it that it can belong to the same code. */
-  private followsKey = false;
+  /** Where the keys begin that were pressed so shortly before the run that they can belong to the same code. */
+  private earlyKeysStart = 0;
+  /** A scanner has typed the early keys, as there are two of them and no hand is so fast. */
+  private areEarlyKeysScanned = false;
 
   /** `initialText`: what the field showed when it got the focus. `isSelected`: the first key replaces it. */
   constructor(
@@ -83,7 +87,13 @@ export class TypedKeys {
       // Fewer keys prove nothing, so they are counted anew.
       if (this.inputsInRun < MIN_SCANNED_KEYS) this.inputsInRun = 0;
     } else if (isHeld || this.isAfterPause(time)) {
-      this.followsKey = !isHeld && time - this.lastKeyAt <= MAX_SCAN_PAUSE_MS;
+      const isFirstRun = isHeld || !(time - this.lastKeyAt <= MAX_SCAN_PAUSE_MS);
+      this.areEarlyKeysScanned =
+        !isFirstRun &&
+        this.text.length - this.runStart > 1 &&
+        this.lastKeyAt - this.runBeganAt <= SCANNER_KEY_MS;
+      if (this.areEarlyKeysScanned) this.earlyKeysStart = this.runStart;
+      else if (isFirstRun) this.earlyKeysStart = this.isSelected ? 0 : this.text.length;
       this.resumedAt = undefined;
       // If the first key is the same digit as the selected text, nothing changes, and only the second key is reported.
       this.runStart = this.isSelected ? 0 : this.text.length;
@@ -164,18 +174,23 @@ export class TypedKeys {
 
   /**
    * Returns the place in the text where the scanned code begins: at the first key that came as fast as a scanner's, or
-   * one or two keys before. Those can also be a quantity, so they only belong to the code if its check digit says so.
+   * one or two keys before, if these were pressed shortly before it and surely belong to the code. Digits can also be a
+   * quantity, so they only do if a scanner has typed them or the check digit says so.
    */
   private get codeStart(): number {
-    const { runStart } = this;
+    const { runStart, earlyKeysStart } = this;
+    if (this.areEarlyKeysScanned) return earlyKeysStart;
     const text = this.text.trimEnd();
-    const start = text.length - EAN_LENGTH;
-    const isWhole =
-      this.followsKey &&
-      [1, 2].includes(runStart - start) &&
-      isRetailBarcode(text.slice(start)) &&
+    const eanStart = text.length - EAN_LENGTH;
+    const isEan =
+      eanStart < runStart &&
+      eanStart >= Math.max(earlyKeysStart, runStart - MAX_EARLY_KEYS) &&
+      isRetailBarcode(text.slice(eanStart)) &&
       !isRetailBarcode(text.slice(runStart));
-    return isWhole ? start : runStart;
+    if (isEan) return eanStart;
+    // A letter before which a hand has typed at most a number. With more letters it was writing a word.
+    const [numberBefore] = /^[\d.,]*(?=[^\d.,\s]\S?$)/.exec(text.slice(earlyKeysStart, runStart)) ?? [];
+    return numberBefore === undefined ? runStart : earlyKeysStart + numberBefore.length;
   }
 
   /**
@@ -188,6 +203,18 @@ export class TypedKeys {
       length >= MIN_SCAN_LENGTH && this.lastKeyAt - this.runBeganAt <= SCANNER_KEY_MS * (length - 1);
     return isScanned ? this.text.slice(this.codeStart).trim() : '';
   }
+
+  /**
+   * Returns how many digits before the scanned code can belong to it, as their times don't tell: they can also be a
+   * quantity that a quick hand has typed.
+   */
+  get unclearDigits(): number {
+    const { text, scannedCode, earlyKeysStart, codeStart } = this;
+    const digits = text.slice(Math.max(earlyKeysStart, codeStart - MAX_EARLY_KEYS), codeStart);
+    const isUnclear = scannedCode && /^\d+$/.test(digits) && !isRetailBarcode(scannedCode);
+    return isUnclear ? digits.length : 0;
+  }
+
   /**
    * Returns the code that a scanner has typed into an ordinary field, asked at the time of the return key. Returns ""
    * if there is none, or if it can also have been pasted or typed by a held key.
@@ -213,8 +240,11 @@ export interface KeyListener {
   onTyping(text: string, isByHand: boolean, isLeaving?: boolean): void;
   /** Called when a text typed by hand is finished: by the return key, or because the user goes on. */
   onTyped(text: string, hasReturnKey: boolean): void;
-  /** Called with a scanned code. `typedBefore`: what was typed by hand before it and not finished. */
-  onScanned(code: string, typedBefore: string): void;
+  /**
+   * Called with a scanned code. `typedBefore`: what was typed by hand before it and not finished. Its last
+   * `unclearDigits` can also belong to the code.
+   */
+  onScanned(code: string, typedBefore: string, unclearDigits?: number): void;
 }
 
 /**
@@ -280,9 +310,9 @@ export class KeyStream {
    * key.
    */
   finishInput(hasReturnKey = false): void {
-    const { text, typedByHand, scannedCode } = this.keys;
+    const { text, typedByHand, scannedCode, unclearDigits } = this.keys;
     this.takeText();
-    if (scannedCode) this.listener.onScanned(scannedCode, typedByHand);
+    if (scannedCode) this.listener.onScanned(scannedCode, typedByHand, unclearDigits);
     else if (text || hasReturnKey) this.listener.onTyped(text, hasReturnKey);
   }
 

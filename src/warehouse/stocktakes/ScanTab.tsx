@@ -45,8 +45,10 @@ const RANGE_MODE: ScanMode = {
 function hintFor(codeKind: string, isLot: boolean): string {
   if (codeKind === RANGE_MODE.codeKind) return 'Önce ilk, sonra son seri numarasını okutun.';
   if (codeKind === BARCODE_MODE.codeKind)
-    return 'Barkodu okutun. Birden çoksa sonra miktarını yazın, ya da önce: 3 8690123456789';
-  return isLot ? 'Lot numarasını okutun, sonra miktarını yazın.' : 'Seri numarasını okutun.';
+    return 'Barkodu okutun. Birden çoksa miktarını yazın: hep barkoddan önce ya da hep sonra.';
+  return isLot
+    ? 'Lot numarasını okutun. Miktarını yazın: hep lottan önce ya da hep sonra.'
+    : 'Seri numarasını okutun.';
 }
 
 /** From this window height on, a quantity can be typed on large keys beside the newest code. */

@@ -1,6 +1,6 @@
 import { type Key, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { formatNumber } from '@/core/numbers';
+import { formatNumber, toBigOrZero } from '@/core/numbers';
 import type { BarcodeResult, Product, ProductRow } from '@/core/records/stock';
 import type { CallOutcome } from '@/core/webservice';
 import type { ScanEntry, ScanLogText } from '@/framework/barcode/scanQueue';
@@ -170,9 +170,10 @@ function applyBarcodeResult(
   }
   const quantityInCode =
     definition && { S: '1', L: withoutTrailingZeros(result.miktar) || '1' }[result.takip ?? ''];
-  const amount =
-    quantityInCode || (fixed ? typedQuantity : multiply(typedQuantity, quantityPerScan(code, result)));
-  const scanned = { code, reading: result, amount, definition };
+  const perScan = quantityInCode || quantityPerScan(code, result);
+  const amount = quantityInCode || (fixed ? typedQuantity : multiply(typedQuantity, perScan));
+  const perLabel = toBigOrZero(perScan).eq(1) ? undefined : perScan;
+  const scanned = { code, reading: result, amount, definition, perLabel };
   return quick
     ? { ...job, stock: product, todo: requestsToCount(job.slip, scanned) }
     : { ...job, stock: product, todo: [], shown: scanned };

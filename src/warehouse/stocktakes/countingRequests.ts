@@ -60,6 +60,8 @@ export interface ProductToConfirm {
   unit?: Key;
   /** Key of the company's own barcode definition by which the code was read; "" for an ordinary barcode. */
   definition: string;
+  /** What one scan of the code counts, in its unit, if that isn't 1. */
+  perLabel?: string;
 }
 
 /**
@@ -149,6 +151,10 @@ export const createNumberRequest = (
 export const withLogText = (requests: AddingRequest[], logText: ScanLogText): AddingRequest[] =>
   requests.with(-1, { ...requests.at(-1)!, said: { ...logText, of: requests } });
 
+/** Returns the name of one of the scanned product's units. Undefined if it isn't known. */
+export const unitNameOf = ({ birimcomboinit }: BarcodeResult, unit: Key | undefined): string | undefined =>
+  birimcomboinit?.find(([key]) => sameKey(key, unit))?.[1];
+
 /**
  * Returns the requests that count a scanned product with its quantity; sends nothing. That is one for each variant that
  * the barcode stands for, with the variant's own quantity times `amount`; else one for the product. If the code names a
@@ -156,12 +162,13 @@ export const withLogText = (requests: AddingRequest[], logText: ScanLogText): Ad
  */
 export function requestsToCount(
   stocktakeKey: Key,
-  { reading, amount, definition, unit = reading._key_secilibirim }: Omit<ProductToConfirm, 'id'>,
+  { reading, amount, definition, perLabel, unit = reading._key_secilibirim }: Omit<ProductToConfirm, 'id'>,
 ): AddingRequest[] {
   const product = reading.stokkart!;
   const logText = {
     name: product.aciklama,
-    unit: reading.birimcomboinit?.find(([key]) => sameKey(key, unit))?.[1],
+    unit: unitNameOf(reading, unit),
+    perLabel,
   };
   const lineFields = createLineFields(stocktakeKey, product, unit, definition);
   const variants = reading.varyantbilgi ?? [];

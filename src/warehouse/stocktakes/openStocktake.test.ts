@@ -343,7 +343,7 @@ test('what is typed after a code is for that code, however late its answer and h
   const scan = (no: string) => stocktake.scans.add('multi_barcode', parseQuantityAndCode(no));
   scan('piece');
   await jest.advanceTimersByTimeAsync(1000);
-  scan('2100000000019');
+  scan('code1');
   // The answer comes between two digits.
   stocktake.scans.typeQuantity('3');
   await jest.advanceTimersByTimeAsync(1000);
@@ -352,8 +352,8 @@ test('what is typed after a code is for that code, however late its answer and h
   stocktake.scans.typeQuantity('7');
   stocktake.scans.finishTyping();
   await jest.advanceTimersByTimeAsync(3000);
-  expect(log()).toEqual(['7 Adet Çay', '30 Koli Çay', '1 Adet Çay']);
-  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '12', '18', '1', '6']);
+  expect(log()).toEqual(['7 Adet Çay', '30 Adet Çay', '1 Adet Çay']);
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '1', '29', '1', '6']);
 });
 
 test('what is typed after a code that isn’t known changes nothing that was read before', async () => {

@@ -21,6 +21,7 @@ import {
   type ProductToConfirm,
   productUnitId,
   requestsToCount,
+  unitNameOf,
 } from './countingRequests';
 import { type ExpectedNumber, ExpectedNumbers } from './expectedNumbers';
 import { StocktakeContents } from './stocktakeContents';
@@ -235,7 +236,7 @@ export class OpenStocktake {
    */
   private async countCode(codeKind: string, entry: ScanEntry, codeId: number): Promise<true | ScanFailure> {
     if (codeKind === QUANTITY_KIND) {
-      const result = this.newestProductQuantity.applyQueuedQuantity(entry);
+      const result = await this.newestProductQuantity.applyQueuedQuantity(entry);
       return result === true || { reason: result };
     }
     const possibleNumber = this.expectedNumbers.beginCode(entry);
@@ -379,11 +380,19 @@ export class OpenStocktake {
     this.scans,
     () => this.productsToConfirm.get().length > 0,
     quantity => {
-      this.changeProductToConfirm(this.productsToConfirm.get()[0]!, { amount: quantity || '1' });
+      const product = this.productsToConfirm.get()[0]!;
+      this.changeProductToConfirm(product, { amount: quantity || (product.perLabel ?? '1') });
       return true;
     },
-    undefined,
-    () => this.productsToConfirm.get()[0]?.amount,
+    {
+      currentQuantity: () => this.productsToConfirm.get()[0]?.amount,
+      findLabel: () => {
+        const { reading, unit = reading._key_secilibirim, perLabel } = this.productsToConfirm.get()[0]!;
+        return perLabel
+          ? { name: reading.stokkart!.aciklama, perLabel, unit: unitNameOf(reading, unit) }
+          : undefined;
+      },
+    },
   );
 
   /** Removes a product that isn't confirmed yet, without a question. It isn't counted. */

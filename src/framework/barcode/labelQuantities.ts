@@ -1,0 +1,63 @@
+import { divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
+import { holdActionsUntilAnswered } from '@/ui/fields/editing';
+import type { ScanEntry } from './scanQueue';
+import { isWeightInCode } from './weightBarcodes';
+
+/** A label that has a weight or quantity in itself, such as that of a bag of 3 kg. */
+export interface LabelWithQuantity {
+  /** The product's name. */
+  name: string;
+  /** What one label adds, as text: "3". */
+  perLabel: string;
+  unit?: string;
+}
+
+/**
+ * Returns what one label adds if it has a weight or quantity in itself, such as "3". Undefined if that is 1, and for all
+ * other codes.
+ * `amount`: what the server has added for the entry.
+ */
+export function findQuantityInLabel(
+  { no = '', miktar = '1', kareBarkod: definition }: ScanEntry,
+  amount: string | undefined,
+): string | undefined {
+  const perLabel = divideOrZero(toBigOrZero(amount), toBigOrZero(miktar));
+  const isInLabel = perLabel.gt(0) && !perLabel.eq(1) && (definition || isWeightInCode(no, perLabel));
+  return isInLabel ? perLabel.toFixed() : undefined;
+}
+
+/**
+ * Knows whether a number that is typed after a label with a quantity in itself counts labels, or is the whole quantity.
+ * The user is asked once for each product of the open record.
+ */
+export class LabelQuantities {
+  /** By product: whether the number counts labels. */
+  private readonly countsLabels = new Map<string, boolean>();
+
+  /**
+   * Returns the quantity that the user means by a typed number: "12" for 4 bags of 3 kg. If he is asked, presses of
+   * other buttons wait for his answer. Undefined if he closes the question.
+   */
+  async askForQuantity(
+    { name, perLabel, unit = '' }: LabelWithQuantity,
+    typed: string,
+  ): Promise<string | undefined> {
+    const quantity = toBigOrZero(typed).times(perLabel).toFixed();
+    if (quantity !== typed && !this.countsLabels.has(name)) {
+      const answer = pickTypedMeaning(
+        [
+          [formatNumber(quantity), `${formatNumber(typed)} × ${formatNumber(perLabel)} ${unit}`],
+          [formatNumber(typed), unit || translate._('Toplam')],
+        ],
+        name,
+      );
+      holdActionsUntilAnswered(answer.then(at => at !== undefined));
+      const at = await answer;
+      if (at === undefined) return undefined;
+      this.countsLabels.set(name, at === 0);
+    }
+    return this.countsLabels.get(name) ? quantity : typed;
+  }
+}
