@@ -88,7 +88,6 @@ function requireStay(db: Db, key: unknown): Row {
 export function addPayment(ctx: CallContext, stay: Row, payment: Row) {
   if (!(numberOf(payment.yereltutar) > 0)) return undefined;
   const box = ctx.db.find(payment._key_scf_kasa);
-  // Card payments go to the bank, not into a cash box.
   const isCard = ['K', 'G'].includes(ctx.db.find(payment._key_scf_odeme_plani)?.ilksatirodemetipi);
   return ctx.db.add('scf_kasaislemleri', {
     fisno: `OT${stay.rezno}${ctx.db.table('scf_kasaislemleri').length}`,
@@ -119,7 +118,6 @@ export function storeKeysAsText(row: Row, ...names: string[]) {
   for (const name of names) if (Array.isArray(row[name])) row[name] = `{${row[name].map(keyOf).join(',')}}`;
 }
 
-/** Forms, rules and methods of reservations, check-in, folios and check-out. */
 export const reservations = {
   forms: {
     ote1001: [

@@ -1,4 +1,3 @@
-/** Computes what the nights of a reservation cost. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';

@@ -23,7 +23,6 @@ import { RoomFilterMenu } from './RoomFilterMenu';
 import { RoomTile, TILE_HEIGHT } from './RoomTile';
 import { filterValue, type RoomFilter, withFilterValue } from './roomFilter';
 
-/** On wider screens the filter stands beside the rooms, on others in a dialog. */
 const SIDE_PANEL_WIDTH = 420;
 
 /** The field with a room's state, and its value for dirty rooms. */
@@ -44,7 +43,7 @@ export function RoomBoardScreen({ componentId }: { componentId: string }) {
 
   /**
    * Fetches the rooms again and shows them. The present rooms stay until then. Without an answer the filter goes back
-   * to the one that the shown rooms match. The room's state isn't sent: it is filtered here.
+   * to the one that the shown rooms match.
    */
   function fetchAndShow(newFilter = roomFilter) {
     setIsRefreshing(true);

@@ -42,7 +42,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
 
   /**
    * Fetches the room's state. If a colleague has set another one meanwhile, shows it and asks whether to replace it.
-   * Returns true without asking if not, or without an answer.
+   * Returns true without an answer of the server.
    */
   async function confirmIfChangedMeanwhile(odadurum: RoomStateCode): Promise<boolean> {
     const now = await fetchRoom(item);

@@ -8,10 +8,7 @@ import { findRoomState } from './roomStates';
 
 const ALL_ROWS = { sorts: [], params: {}, limit: 500, offset: 0 };
 
-/**
- * Fetches all rooms that match the filter, up to 500, with their guests and states; [] if there are none. Undefined
- * without an answer, after telling the user.
- */
+/** Fetches all rooms that match the filter, up to 500, with their guests and states. */
 export async function fetchRooms(filter: RoomFilter): Promise<HousekeepingRoomRow[] | undefined> {
   const filters = filter.map(([field, value]) => ({ field, operator: '=' as const, value }));
   return rowsOf(
@@ -41,8 +38,8 @@ export async function fetchRoom({
 
 /**
  * Asks the server for the state of a room into which a guest shall move now. Returns a warning for the question before
- * that if it isn't clean: "105 numaralı oda arızalı!"; shows nothing itself. False or undefined if it is clean, if no
- * room is given, or without an answer in five seconds.
+ * that if it isn't clean: "105 numaralı oda arızalı!". False or undefined if it is clean, if no room is given, or
+ * without an answer in five seconds.
  */
 export async function fetchRoomWarning({
   _key,

@@ -18,7 +18,6 @@ const floors = Array.from({ length: 33 }, (_, at) => String(at - 2));
 /** Returns choices whose values are shown as they are. */
 export const optionsOfTexts = (values: readonly string[]) => values.map(value => [value, value] as const);
 
-/** A field by which rooms can be filtered. */
 interface FilterField {
   field: keyof HousekeepingRoomRow | 'sorumlupersonel';
   /** Shown while nothing is chosen. */

@@ -8,7 +8,7 @@ export const roomStates = {
 } as const;
 export type RoomStateCode = keyof typeof roomStates;
 
-/** Returns text, icon and colour of a room's state. Undefined for an unknown code. */
+/** Returns text, icon and colour of a room's state. */
 export const findRoomState = (code: unknown) =>
   (roomStates as Record<string, (typeof roomStates)[RoomStateCode] | undefined>)[String(code)];
 

@@ -73,7 +73,7 @@ const RESERVATION_DAYS = { rezbaslangic: '2000-01-01', rezbitis: '2099-12-31' };
 
 /**
  * Returns a copy of the filters with this choice; "0" removes it. Choosing a month ("ay") also sets the chart's first
- * day, to the month's first in the year of the present first day, or else of `hotelDay`. Fetches nothing.
+ * day, to the month's first in the year of the present first day, or else of `hotelDay`.
  */
 export function withChoice(
   filters: ChartFilters,
@@ -90,15 +90,10 @@ export function withChoice(
   return { ...others, [key]: key === 'pax' ? Number(value) : value };
 }
 
-/**
- * The filters of the hotel's charts, such as agencies and states of reservations. Hands back a `ChartFilterAnswer`;
- * fetches nothing.
- */
+/** The filters of the hotel's charts, such as agencies and states of reservations. Hands back a `ChartFilterAnswer`. */
 export function ChartFilterScreen({ componentId, selectedFilters, programTarihi }: Props) {
   const [filters, set] = useState(selectedFilters);
-  /** Closes the screen and hands this back. */
   const closeWith = (changed: ChartFilterAnswer) => navigation.closeWithAnswer(componentId, changed);
-  /** Closes the screen. The choices are kept for the next time, and the chart stays as it is. */
   const leaveWithoutApplying = () => closeWith({ filters, applies: false });
   useBackHandler(() => {
     leaveWithoutApplying();

@@ -33,12 +33,10 @@ type ChartDays = readonly [from: Day, to: Day];
 const NONE = '0';
 /** Returns the name under which the server stores, for each company, in which currency the user compares income. */
 const currencyPreference = () => `${session.firma_kodu}.ote1900.secilikdovizi`;
-/** Returns first and last day of a chart of this kind. */
 const chartDaysFrom = (day: Day, { daysAfterFirst }: ChartKind): ChartDays => [
   day,
   addDays(day, daysAfterFirst),
 ];
-/** Returns the sum of all that a bar shows. */
 const totalOfBar = (row: HotelChartBar, kind: ChartKind): number =>
   kind.series.reduce((all, key) => all + (Number(row[key]) || 0), 0);
 
@@ -105,8 +103,8 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
   }
 
   /**
-   * Returns the days to show for a kind of chart: from the first day in the filters or, if there is none, the hotel's
-   * day.
+   * Returns the days to show for a kind of chart, from the first day in the filters or, if there is none, the hotel's
+   * day. Notes the former in `chosenFirstDay`.
    */
   function chartDaysOfFilters(chosen: ChartFilters, next: ChartKind): ChartDays {
     chosenFirstDay.current = chosen.baslangic;
@@ -122,7 +120,7 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
       ],
     });
 
-  /** Opens the filters and waits. Fetches the chart again if the user applies them. */
+  /** Opens the filters, and fetches the chart again if the user applies them. */
   async function openFilters() {
     const props = { selectedFilters: filters, programTarihi: hotelDay };
     const answer = await navigation.openScreen<ChartFilterAnswer>('FilterMenu', props);
@@ -302,7 +300,6 @@ function Chart({ kind, data }: { kind: ChartKind; data: HotelChart }) {
   );
 }
 
-/** A line at the number of rooms or guests that the hotel has room for. */
 const CapacityLine = ({ capacity, scales }: { capacity: number; scales: BarScales }) => (
   <>
     <Line

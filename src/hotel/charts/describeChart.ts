@@ -7,9 +7,7 @@ const average = (a: unknown, b: unknown): string => divideOrZero(toBigOrZero(a),
 /** Returns a in percent of b with two decimals; `none` if b is 0. */
 const percent = (a: unknown, b: unknown, none = '0.00'): string =>
   toBigOrZero(b).eq(0) ? none : toBigOrZero(a).times(100).div(toBigOrZero(b)).toFixed(2);
-/** Returns a value multiplied by the number of days. */
 const times = (a: unknown, days: number) => toBigOrZero(a).times(days).toFixed();
-/** Returns the value as text, "0" if it is missing. */
 const textOrZero = (value: unknown) => String(value ?? 0);
 
 /** Returns the text above a chart that shows this many days. */

@@ -15,7 +15,10 @@ export interface Balances {
   extras: { name: string; amount: string }[];
   /** The same in all, in the main currency. */
   extra: string;
-  /** What the agency owes, with the name of the currency. */
+  /**
+   * What the agency owes, with the name of the currency. Only one balance can be closed, so what is open in several
+   * currencies is in the main one.
+   */
   agency: { name: string; amount: string };
   /** What guest and agency owe together, in the main currency. */
   total: string;
@@ -122,21 +125,20 @@ export const totalPaid = (form: OpenCheckOut): Big => sumField(form.lines(PAYMEN
 
 /** "E": the guest, "A": his agency. */
 export const PAYERS = ['E', 'A'] as const;
-/** Returns the payments of the guest ("E") or of his agency ("A"). Payments that name nobody are the guest's. */
+/** Returns what one of the two has paid. Payments that name nobody are the guest's. */
 export const paymentsOf = <P extends Pick<PaymentValues, 'odemeturu'>>(
   payer: Payer,
   payments: readonly P[],
 ): P[] => payments.filter(({ odemeturu = 'E' }) => odemeturu === payer);
 
-/** Returns the amount, 0 if it is below that. */
 const positiveOrZero = (sum: Big): Big => (sum.gt(0) ? sum : new Big(0));
-/** Returns what the guest ("E") or his agency ("A") owes before any payment, in the main currency. */
+/** Returns what the payer owes before any payment, in the main currency. */
 const balanceOf = (payer: Payer, { extra, total }: Balances): Big =>
   payer === 'E' ? toBigOrZero(extra) : toBigOrZero(total).minus(toBigOrZero(extra));
 
 /**
- * Returns what is still open of the guest's balance ("E") or his agency's ("A") after the payments, in the main
- * currency. 0 if too much is paid; below 0 only if he was owed money before. Nobody pays for the other.
+ * Returns what is still open of the payer's balance after the payments, in the main currency. 0 if too much is paid;
+ * below 0 only if he was owed money before. Nobody pays for the other.
  */
 export function openBalance(payer: Payer, payments: readonly PaymentValues[], balances: Balances): Big {
   const owed = balanceOf(payer, balances);
@@ -179,8 +181,8 @@ type CurrencyBalance = Pick<StayBalance, 'dovizadi' | 'alt_borc' | 'alt_alacak'>
 
 /**
  * Returns the balances made from the server's three answers: what the guest owes by currency, what guest and agency owe
- * in the main currency, and what the agency owes by currency. If the agency owes in several, its balance is in the main one.
- * Undefined if an answer is missing, because an unread balance isn't a balance of 0.
+ * in the main currency, and what the agency owes by currency. Undefined if an answer is missing, because an unread
+ * balance isn't a balance of 0.
  */
 export function parseBalances(
   extras: CurrencyBalance[] | undefined,
@@ -190,7 +192,6 @@ export function parseBalances(
   if (!Array.isArray(extras) || !Array.isArray(agency)) return undefined;
   const sum = Array.isArray(totals) ? totals[0] : undefined;
   if (sum?.ekstrabakiyesi === undefined || sum.acentabakiyesi === undefined) return undefined;
-  // Only one balance can be closed: what is open in several currencies is closed in the main one.
   const [owed = agency[0], ...more] = agency.filter(row => !balanceOfRow(row).eq(0));
   return {
     extras: extras.map(row => ({ name: String(row.dovizadi ?? ''), amount: balanceOfRow(row).toFixed() })),
@@ -202,10 +203,7 @@ export function parseBalances(
   };
 }
 
-/**
- * Returns a copy of the balances in which the guest's ("E") or the agency's ("A") is 0, with a total that has only the
- * other one. Only computes: closes nothing on the server.
- */
+/** Returns a copy of the balances in which the payer's is 0, with a total that has only the other one. */
 export const withoutBalance = (balances: Balances, payer: 'E' | 'A'): Balances =>
   payer === 'E'
     ? {
@@ -239,7 +237,6 @@ export function addNewCharges(all: Balances, before: Balances, now: Balances): B
     })),
     extra,
     total,
-    // Only one balance can be closed: what is open in several currencies is closed in the main one.
     agency: owing.every(({ name }) => name === first.name)
       ? {
           name: first.name,
@@ -274,8 +271,8 @@ interface ClosingOptions {
 }
 
 /**
- * Returns all that a check-out books, and sends nothing: the payments, what closes the rest of the agency's balance
- * (always, even if that is 0), and if `closesGuestBalance` the rest of the guest's, as if he had paid it.
+ * Returns all that a check-out books: the payments, what closes the rest of the agency's balance (always, even if that
+ * is 0), and if `closesGuestBalance` the rest of the guest's.
  */
 export function createMovements(
   payments: readonly PaymentValues[],

@@ -41,8 +41,8 @@ function cashBoxName(
 }
 
 /**
- * Returns the amount of a movement. In a foreign currency it has the amount in the main one behind it: "100,00 USD
- * (4.120,00 TL)".
+ * Returns the amount of a movement, with its worth in the main currency if that is another one: "100,00 USD (4.120,00
+ * TL)".
  */
 function formatMovementAmount(
   form: OpenCheckOut,
@@ -55,7 +55,7 @@ function formatMovementAmount(
 
 /**
  * Returns the lines that tell the user what the check-out will book, such as "120,00 TL" with "Ödeme · Merkez Kasa":
- * amount, what for, and the cash box if it is cash. Movements of 0 are left out. Shows nothing itself.
+ * amount, what for, and the cash box if it is cash. Movements of 0 are left out.
  */
 export const describeMovements = (form: OpenCheckOut): RuleAnswer[] =>
   movementsToBook(form)
@@ -82,7 +82,6 @@ const owesWithoutAgency = (form: OpenCheckOut): boolean =>
 const describePositiveAmount = (name: string, sum: Big) =>
   sum.gt(0) && `${translate._(name)}: ${formatInMainCurrency(sum.toFixed())}`;
 
-/** Returns number, guests and room of the stay, for questions. */
 export const labelOfStay = ({ rezno, misafir, odano }: OpenCheckOut['record']): string =>
   stayLabel({ rezno: rezno!, misafiradisoyadi: misafir!, odano: odano! });
 

@@ -77,8 +77,8 @@ const CHARGED_DURING_CHECK_OUT =
 
 /**
  * After a check-out, fetches what colleagues have charged to the room while it was being made, and shows it until the
- * user confirms: it was closed along with the rest, so nobody has paid it. Changes nothing. Shows nothing if there is
- * none, or if the charges couldn't be read.
+ * user confirms: it was closed along with the rest, so nobody has paid it. Shows nothing if the charges couldn't be
+ * read.
  */
 async function warnAboutLateCharges({ record }: OpenCheckOut, app: AppServices): Promise<void> {
   const known: unknown[] | undefined = record.charges?.map(row => row.fisno);
@@ -113,15 +113,14 @@ const cashBoxField = paymentField('_key_scf_kasa', 'Kasa', 'lookup', {
 });
 
 /**
- * Lets a guest leave: shows what he and his agency owe, takes payments, and closes the balances. Nothing is booked
- * before the check-out itself.
+ * Lets a guest leave: shows what he and his agency owe, takes payments, and closes the balances. Nothing is booked or
+ * closed before the check-out itself, so leaving the form loses nothing.
  */
 export const CheckOutForm = defineForm<CheckOut>({
   code: 'Ote1000Cout',
   title: 'Check Out',
   listScreen: 'Ote1000',
   template: [
-    // The balances are a hidden value, so that the form notices and tells when somebody changes them.
     page('Bakiye', [paymentField('hesap', 'Hesap', 'text', { show: false })]),
     page('Kasa', [cashBoxField]),
     {
@@ -166,7 +165,6 @@ export const CheckOutForm = defineForm<CheckOut>({
   ],
   rules: [
     {
-      // The balances are closed only with the check-out, so that nothing is lost if the user leaves the form.
       on: 'press:kapat',
       async run(form, app) {
         const [payments, owed] = [form.lines(PAYMENTS), balancesIn(form)];

@@ -10,8 +10,8 @@ import { balancesIn, closesBalances, type OpenCheckOut, openBalance, PAYMENTS } 
 import { isCash } from './paymentForm';
 
 /**
- * Fetches the deposits that a guest has paid and not got back yet, up to 25, without messages. [] if there are none or
- * the user may not see deposits, undefined without an answer.
+ * Fetches the deposits that a guest has paid and not got back yet, up to 25, without messages. [] also if the user may
+ * not see deposits.
  */
 export async function fetchDeposits(key: unknown, send: ServerCall): Promise<DepositSlipRow[] | undefined> {
   const filters = [
@@ -26,10 +26,7 @@ export async function fetchDeposits(key: unknown, send: ServerCall): Promise<Dep
   return rows.filter(({ _key_ote_rezervasyonkarti: stay = key }) => sameKey(keyOf(stay), key));
 }
 
-/**
- * Returns a warning if the guest still owes something: closing the balance books the money as if he had paid it. False
- * if he owes nothing.
- */
+/** Returns a warning if the guest still owes something: closing the balance books the money as if he had paid it. */
 export function warnAboutUnpaidBalance(form: OpenCheckOut): RuleAnswer {
   const open = openBalance('E', form.lines(PAYMENTS), balancesIn(form));
   const text = 'Misafir %s ödemedi: kasaya girmiş sayılacak';

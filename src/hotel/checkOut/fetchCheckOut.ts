@@ -23,7 +23,7 @@ const BALANCES_UNREAD = 'Bakiyeler okunamadı. Tekrar deneyin.';
 const fetchAccount = (send: ServerCall, _key: unknown, odemeturu: string) =>
   send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
 
-/** Returns the first outcome that isn't "done"; undefined if all are. */
+/** Returns the first outcome that isn't "done". */
 const findFailure = (answers: readonly CallOutcome[]) => answers.find(answer => answer.state !== 'done');
 
 /**

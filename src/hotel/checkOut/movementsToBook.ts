@@ -39,8 +39,8 @@ function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[
 }
 
 /**
- * Returns all that the check-out will book, and sends nothing: the payments without change, what closes the rest of the
- * agency's balance, and of the guest's if the user has agreed to close it unpaid.
+ * Returns all that the check-out will book: the payments without change, what closes the rest of the agency's balance,
+ * and of the guest's if the user has agreed to close it unpaid.
  */
 export function movementsToBook(form: OpenCheckOut): CheckOutMovement[] {
   const payments = paymentsWithoutChange(form);

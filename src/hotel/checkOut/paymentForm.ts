@@ -31,7 +31,6 @@ import {
 } from './balances';
 
 type Choice = [key: string, name: string];
-/** The form of a payment. */
 type OpenPayment = Form<CheckOutPayment, CheckOut>;
 /** The check-out, or one of its payments. */
 type CheckOutOrPayment = OpenCheckOut | OpenPayment;
@@ -53,11 +52,10 @@ export function currencyNames(form: CheckOutOrPayment): Choice[] {
   ];
 }
 
-/** Returns the text of the choice with this key; undefined if there is none. */
 export const findChoiceText = (choices: readonly (readonly [string, string])[], key: unknown) =>
   choices.find(([one]) => sameKey(one, key))?.[1];
 
-/** Returns what the company calls guest ("E") or agency ("A"), for the user. */
+/** Returns what the company calls guest or agency. */
 export const payerName = (form: CheckOutOrPayment, payer: Payer) => findChoiceText(payerChoices(form), payer);
 
 /** Returns the key of the user's own cash box, "" if he has none. */
@@ -73,7 +71,6 @@ export function isCash(form: CheckOutOrPayment, plan: unknown): boolean {
   return ilksatirodemetipi === 'N';
 }
 
-/** The only choice if the user may not see the payment plans. */
 const CASH_WITHOUT_PLAN: Choice = ['0', 'Nakit (ödeme planı görünmüyor)'];
 
 /**
@@ -102,7 +99,6 @@ function currencyChoices(form: OpenPayment): Choice[] {
   );
 }
 
-/** Returns the payments of the check-out, except the one in this form. */
 const otherPayments = (form: OpenPayment): FormValues<CheckOutPayment>[] =>
   form.parentForm!.lines(PAYMENTS).filter((_, at) => at !== form.lineIndex);
 /** Returns what the payer still owes if this payment is left out, in the main currency. */
@@ -169,9 +165,9 @@ function proposedAmount(form: OpenPayment, payer: Payer | null): string | null {
 }
 
 /**
- * Returns whose balance a payment of this amount (in the main currency) surely settles. "E", the guest, if the agency
- * owes nothing, or if the amount isn't more than he owes; in cash it can be a little more, because he gets change. "A",
- * the agency, only if the guest owes nothing. Else null, and the user has to choose.
+ * Returns whose balance a payment of this amount (in the main currency) surely settles. The guest's if the agency owes
+ * nothing, or if the amount isn't more than he owes; in cash it can be a little more, because he gets change. The
+ * agency's only if the guest owes nothing. Else null, and the user has to choose.
  */
 function findCertainPayer(form: OpenPayment, amount: Big): Payer | null {
   const { _key_scf_odeme_plani, dovizkuru } = form.values;
@@ -194,8 +190,8 @@ const linkedPayer: LinkedFields<CheckOutPayment, CheckOut> = {
 };
 
 /**
- * Returns the text that stops the save if a payment by card or transfer is more than the payer still owes: only cash
- * gives change. It names the most that he can pay; the form shows it. Undefined if the payment can be saved.
+ * Stops the save if a payment by card or transfer is more than the payer still owes, and names the most that he can
+ * pay: only cash gives change.
  */
 function refuseCardOverpayment(form: OpenPayment): SaveBlocker {
   const { _key_scf_odeme_plani, yereltutar, dovizkuru, odemeturu } = form.values;
@@ -206,7 +202,7 @@ function refuseCardOverpayment(form: OpenPayment): SaveBlocker {
   return `${translate._('Nakit dışında para üstü verilmez. En çok:')} ${most} (${payerName(form, odemeturu!)})`;
 }
 
-/** A payment at the check-out. It begins with what is still open. */
+/** A payment at the check-out. */
 export const CheckOutPaymentForm = defineLineForm<CheckOutPayment, CheckOut>({
   code: 'Ote1000CoutOdeme',
   title: 'Ödeme',

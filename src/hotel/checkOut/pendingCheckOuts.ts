@@ -40,7 +40,6 @@ const storedCheckOuts = new PendingRequests<PendingCheckOut>(
 
 /** The check-outs that this device has begun and that aren't finished, by the key of the stay. */
 export const pendingCheckOuts = {
-  /** Returns the check-out that was begun for a stay; undefined if there is none. */
   get: (stay: unknown): Promise<PendingCheckOut | undefined> => storedCheckOuts.read(keyText(stay)),
   /**
    * Stores the check-out of a stay, or deletes it if none is given. Returns false if the device is full; the caller
@@ -100,9 +99,8 @@ export async function showUnbookedBalances(app: Pick<AppServices, 'askUser' | 'c
 const PAYERS_IN_ORDER = ['E', 'A'] as const;
 
 /**
- * Closes the guest's balance ("E") or the agency's ("A") on the server; only the check-out books its money. After a
- * refusal or a lost answer fetches the balance, and returns true if it is closed all the same. Else returns the failed
- * call.
+ * Closes the payer's balance on the server. After a refusal or a lost answer fetches the balance, and returns true if
+ * it is closed all the same. Else returns the failed call.
  */
 async function closeBalance(
   _key: unknown,
@@ -128,8 +126,8 @@ const withReason = (outcome: CallOutcome, text: string): CallOutcome =>
 
 /**
  * Stores the check-out on the device, closes both balances if `closes`, and sends the check-out with its movements.
- * Asks the user nothing. Stops at the first failure and returns it for the form to show; balances that were closed by
- * then stay closed, and the device keeps them for the next try. Sends nothing if the device is full.
+ * Stops at the first failure, also if the device is full, and returns it for the form to show; balances that were
+ * closed by then stay closed, and the device keeps them for the next try.
  */
 export async function closeAndCheckOut(
   _key: unknown,

@@ -20,7 +20,6 @@ export const RoomList = defineList<RoomRow>({
   method: 'ote_oda_listele',
   rights: viewRights('ote9000'),
   searchFields: ['odano'],
-  // Somebody who moves gets the rooms of his type first.
   exactMatch: (text, { screenParams: { parameters } }) =>
     !text && parameters?.odatipi ? ['odatipi', '=', parameters.odatipi] : undefined,
   options: [

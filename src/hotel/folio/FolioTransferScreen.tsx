@@ -67,9 +67,9 @@ export async function fetchTransferProblem(
 }
 
 /**
- * Fetches what would be moved from a stay, and moves nothing: charges less payments of the guest ("E") or agency ("A")
- * in these days, both included, as one text for each department: "Bar: 250,00 ₺". [] if there is nothing; undefined
- * without an answer. Shows no messages.
+ * Fetches what would be moved from a stay: charges less payments of the guest ("E") or agency ("A") in these days, both
+ * included, as one text for each department: "Bar: 250,00 ₺". [] if there is nothing; undefined without an answer.
+ * Shows no messages.
  */
 export async function fetchChargesToMove(
   call: ServerCall,
@@ -103,7 +103,6 @@ export function FolioTransferScreen(props: Props) {
     Transfertarihi: programtarihi,
   });
   const [isBusy, setIsBusy] = useState(false);
-  /** Changes some of the fields, without sending them. */
   const change = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
 
   /**

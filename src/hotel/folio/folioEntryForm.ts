@@ -127,10 +127,9 @@ async function fetchStayValues(app: AppServices, stay: unknown): Promise<NewValu
 }
 
 /**
- * Returns the payer to set in a new entry, { odemeturu: 'E' }: the guest ("E") if his stay has no agency, else whom the
- * hotel's form proposes. In place of the agency ("A") null, so that the user has to choose, for refunds and credits,
- * and as long as the stay's agency couldn't be read. {} if he has chosen already, no stay is chosen, or the entry is
- * stored.
+ * Returns the payer to set in a new entry, { odemeturu: 'E' }: the guest if his stay has no agency, else whom the
+ * hotel's form proposes. In place of the agency null, so that the user has to choose, for refunds and credits, and as
+ * long as the stay's agency couldn't be read. {} if he has chosen already, no stay is chosen, or the entry is stored.
  */
 function payerOfNewEntry(
   form: Form<FolioEntryValues>,
@@ -149,8 +148,8 @@ function payerOfNewEntry(
 const entryDay = (form: Form<FolioEntryValues>): string => String(form.values.tarih ?? '').slice(0, 10);
 
 /**
- * Returns the text that stops the save if the entry's day is later than the hotel's working day, unless the company
- * allows that. The form shows it. Undefined if the entry can be saved, or if the hotel's day isn't known.
+ * Stops the save if the entry's day is later than the hotel's working day, unless the company allows that. An entry can
+ * be saved if the hotel's day isn't known.
  */
 async function refuseFutureDay(form: Form<FolioEntryValues>, app: AppServices): Promise<SaveBlocker> {
   const hotelDay = await fetchHotelDayOnce(form, app);
@@ -174,8 +173,8 @@ const FIELDS_OF_ACCOUNT: (keyof FolioEntry)[] = [
 
 /**
  * Asks the server whether the guest has checked out, and if so the user whether to save all the same, although nobody
- * may collect the money; for an entry that was moved, about both stays. False if he says no. True without asking him if
- * nobody has left, if a stored entry keeps its stay, amount and payer, or without an answer.
+ * may collect the money; for an entry that was moved, about both stays. True without asking him if nobody has left, if
+ * a stored entry keeps its stay, amount and payer, or without an answer.
  */
 async function confirmIfCheckedOut(form: Form<FolioEntryValues>, app: AppServices): Promise<boolean> {
   const isStored = form.mode === 'Modify' && !form.isCopy;

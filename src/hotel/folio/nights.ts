@@ -25,7 +25,6 @@ export const linkDaysAndNights = (firstDayField: string, lastDayField: string): 
       const day = departureAfter(values[firstDayField], values.geceleme);
       return day ? { [lastDayField]: day } : undefined;
     }
-    // The last day is only the one that the form began with, so it doesn't hold for a later arrival.
     if (values[lastDayField] < values[firstDayField] && !form.lastSetByUser(lastDayField))
       return { [lastDayField]: null, geceleme: null };
     const geceleme = nightsBetween(values[firstDayField], values[lastDayField]);

@@ -15,10 +15,9 @@ import type { FieldRule, Values } from '@/framework/form/types';
 import { lockedWhen, statesFor } from '@/framework/form/vouchers';
 import { fetchNamedRecords } from './keySets';
 
-/** Returns the parts with a space between, without those that are empty. "" if all are. */
+/** Returns the parts with a space between, without those that are empty. */
 const joinTexts = (...parts: unknown[]) => parts.filter(Boolean).join(' ').trim();
 
-/** Returns the values that aren't empty, so that the others stay as they were typed. */
 const withoutEmptyValues = (values: Values): Values =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value));
 

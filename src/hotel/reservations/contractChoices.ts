@@ -5,7 +5,6 @@ import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import type { FieldRule, Form, NewValues } from '@/framework/form/types';
 
-/** A contract to choose for a reservation. */
 interface ContractChoice {
   key: string;
   label: string;
@@ -56,8 +55,8 @@ function storedContract(form: Form<Reservation>): ContractChoice | undefined {
 }
 
 /**
- * Returns the contracts to choose from for the chosen agency, without asking the server: the active ones, once they are
- * fetched, and the one with which the reservation is stored, if the agency is still the same. [] if there are none.
+ * Returns the contracts to choose from for the chosen agency: the active ones, once they are fetched, and the one with
+ * which the reservation is stored, if the agency is still the same.
  */
 const knownContracts = (form: Form<Reservation>): ContractChoice[] => {
   const active: ContractChoice[] = form.values.$contracts ?? [];
@@ -73,8 +72,7 @@ export const contractChoices = (form: Form<Reservation>): [string | number, stri
 ];
 
 /**
- * Fetches the active contracts of an agency, as the server sorts them: the newest last. [] if no agency is chosen or it
- * has none; undefined without an answer, after telling the user.
+ * Fetches the active contracts of an agency, as the server sorts them: the newest last. [] also if no agency is chosen.
  */
 async function fetchContracts(agency: unknown, app: AppServices): Promise<ContractChoice[] | undefined> {
   if (!hasKey(agency)) return [];
@@ -106,7 +104,6 @@ export const contractRules: FieldRule<Reservation>[] = [
   {
     on: '_key_ote_acenta',
     run(form, app, { value }) {
-      /** Fetches the agency's contracts and takes the newest. */
       const fetchAndTakeNewest = async () => {
         const $contracts = await fetchContracts(keyOf(value), app);
         // If the user has set a price or currency meanwhile, no contract is taken, because it would replace both.

@@ -119,7 +119,7 @@ async function confirmUsedNumber(form: Form<ReservationWithPrice>, app: AppServi
 
 /**
  * Before a save, asks the server whether another reservation has the same voucher number, and shows a message if so.
- * The user isn't asked, and the save always goes on. Does nothing unless the company wants that check.
+ * The save always goes on. Does nothing unless the company wants that check.
  */
 async function warnAboutUsedVoucher(
   form: Form<ReservationWithPrice>,

@@ -43,7 +43,6 @@ const copyInChosenState: ListAction<ReservationRow> = {
   },
 };
 
-/** Opens the check-out of a stay. */
 const checkOutAction = screenAction<ReservationRow>(
   'Ote1000Cout',
   'Check Out Yap',
@@ -54,7 +53,6 @@ const checkOutAction = screenAction<ReservationRow>(
   },
 );
 
-/** Opens all charges and payments of a stay. */
 const folioAction = screenAction<ReservationRow>(
   'Ote1010',
   'Folyo Hareketleri',
@@ -123,7 +121,6 @@ export const ReservationList = defineList<ReservationRow>({
         pageName: shownKind(list).title,
       }),
       changeApprovedRight: 'ote.ote3100.00',
-      // The right to the list of lost items is also the right to change guests.
       locks: [(_, may) => !may.canChangeApproved && [NO_GUESTS, 'lines']],
     }),
   rowMenu: (row, list) => [

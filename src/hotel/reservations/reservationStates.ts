@@ -65,13 +65,13 @@ export const initialStates: [state: string, text: string, icon: IconName][] = [
   ['N', 'No Show', 'book'],
 ];
 
-/** Asks the user in which state a reservation begins, and returns its code. Undefined if he leaves. */
+/** Asks the user in which state a reservation begins, and returns its code. */
 export const askForInitialState = (title: string): Promise<string | undefined> =>
   pickOption({ title, options: initialStates.map(([state, text]) => [state, text] as const) });
 
 /**
- * Returns number, guest and room of a stay, for questions and messages: "10001 · Yılmaz Ayşe · Oda 101". Leaves out
- * what isn't given.
+ * Returns a text that names a stay, for questions and messages: "10001 · Yılmaz Ayşe · Oda 101". Leaves out what isn't
+ * given.
  */
 export const stayLabel = ({
   rezno,

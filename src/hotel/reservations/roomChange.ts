@@ -17,14 +17,12 @@ const STATES_WITH_ROOM = ['R', 'K', 'B'];
 const CLEAN = 'T';
 
 /**
- * Returns what the list of rooms is opened with, to pick another room for a stay; opens nothing. The list has rooms of
- * the stay's own type and, if the company allows that, of others after them. For a guest who is here it has only free
- * rooms.
+ * Returns what the list of rooms is opened with, to pick another room for a stay. The list has rooms of the stay's own
+ * type and, if the company allows that, of others after them. For a guest who is here it has only free rooms.
  */
 export function roomListParams({ odatipi, durum }: Pick<ReservationRow, 'odatipi' | 'durum'>): Params {
   const isOpen = [1, 2].includes(Number(parameter('ote.rezkart.odatipikontrol')));
   const own = { field: 'odatipi', operator: '=', value: odatipi };
-  // A guest who is here needs a room that is free tonight.
   const free = { field: 'bosdolu', operator: '=', value: 'B' };
   return {
     isLookup: true,
@@ -33,7 +31,6 @@ export function roomListParams({ odatipi, durum }: Pick<ReservationRow, 'odatipi
   };
 }
 
-/** Asks whether to take a room that isn't clean. Returns true without asking if it is. */
 async function confirmUncleanRoom(room: RoomRow): Promise<boolean> {
   if (room.odadurum === CLEAN) return true;
   const text = `${room.odano} numaralı oda Temiz değildir, yine de devam edecekmisiniz ?`;
@@ -58,8 +55,7 @@ function isFirstReport(stay: ReservationRow, room: RoomRow, begun: number): bool
 }
 
 /**
- * Tells the user to pick a stay, opens a list of the same kind as `list` (such as guests who are here) and waits.
- * Returns the stay; undefined if he leaves. Changes nothing.
+ * Tells the user to pick a stay, in a list of the same kind as `list` (such as guests who are here), which it opens.
  */
 async function pickStay(list: ListContext): Promise<ReservationRow | undefined> {
   infoPanel.updatePanel('Şimdi Seçim Yapınız !', 'Success');

@@ -22,7 +22,6 @@ import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { shownKind, stateNames, stayLabel } from './reservationStates';
 
-/** The state of a reservation, as its `durum`. */
 type State = Reservation['durum'];
 /** A change of state that the user has chosen from the menu. */
 interface StateChange {
@@ -33,9 +32,7 @@ interface StateChange {
   doneText: string;
 }
 
-/**
- * How a reservation gets from one state into another, with the message afterwards. The check-out is a form of its own.
- */
+/** How a reservation gets from one state into another. */
 const STATE_CHANGES: [key: string, text: string, from: State, to: State, doneText: string][] = [
   ['rez_cinyap', 'Check-in Yap', 'R', 'K', 'giriş yapıldı'],
   ['rez_iptalet', 'İptale Gönder', 'R', 'İ', 'iptal edildi'],
@@ -111,9 +108,9 @@ const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: St
 ];
 
 /**
- * Asks the user whether to change the state, with warnings such as open balances or an unclean room. For a cancellation
- * he types the reason instead, which may be empty. Returns what is sent besides the state, {} or { iptalnedeni };
- * undefined if he says no or leaves. Sends nothing.
+ * Asks the user whether to change the state, with what the `confirmationRules` say. For a cancellation he types the
+ * reason instead, which may be empty. Returns what is sent besides the state, {} or { iptalnedeni }; undefined if he
+ * says no or leaves.
  */
 async function askForStateChange(
   row: ReservationRow,
@@ -140,7 +137,7 @@ async function askForStateChange(
 
 /**
  * After a check-in, fetches the stay. If a colleague has given it another room since the list was read, shows the new
- * one until the user confirms, because he hands out the key. Changes nothing. Shows nothing without an answer.
+ * one until the user confirms, because he hands out the key. Shows nothing without an answer.
  */
 async function showChangedRoom(row: ReservationRow): Promise<void> {
   const args = { key: row._key };
@@ -156,7 +153,7 @@ async function showChangedRoom(row: ReservationRow): Promise<void> {
 /**
  * Asks the user, changes the state of a reservation on the server, shows the outcome and reads the list again. Then
  * shows the room after a check-in if a colleague has changed it and, if the company wants that, the note for the
- * check-in after any change from "reserved". Does nothing if he says no.
+ * check-in after any change from "reserved".
  */
 async function changeState(
   row: ReservationRow,

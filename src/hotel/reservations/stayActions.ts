@@ -12,7 +12,10 @@ import type { ListAction, ListContext, Params, RecordForm } from '@/framework/li
 import { recordForms } from '@/framework/records/recordForms';
 import { shownKind, stayLabel } from './reservationStates';
 
-/** An entry in the menu of a stay. `states`: in lists of which states it is shown, such as "RK". */
+/**
+ * An entry in the menu of a stay. `states`: in which lists it is shown, "R" expected guests, "K" guests who are here,
+ * "A" those who have left.
+ */
 type StayAction = ListAction<ReservationRow> & { states: string };
 
 /**
@@ -30,11 +33,7 @@ const parametersOfStay = (row: ReservationRow): Params => ({
   bitistarihi: row.ayrilistarihi,
 });
 
-/**
- * Returns a menu entry that opens the form `screen` for a new record about the stay, such as a note. Stores nothing
- * before the user saves it. `states`: in which lists it is shown, "R" expected guests, "K" guests who are here, "A"
- * those who have left.
- */
+/** Returns a menu entry that opens the form `screen` for a new record about the stay, such as a note. */
 const newRecordOfStay = (
   states: string,
   key: string,
@@ -69,8 +68,8 @@ const newFolioEntry = (
 ): StayAction => newRecordOfStay('RK', key, text, right, 'Ote1201', () => ({ selectedMenuItem, type }));
 
 /**
- * Returns a menu entry that opens the form for a new cash slip of the stay, which finds out itself what is owed. Stores
- * nothing before the user saves it. `fisTuru`: kind of slip, "OTAH" for money from the guest, "OODM" for money to him.
+ * Returns a menu entry that opens the form for a new cash slip of the stay, which finds out itself what is owed.
+ * `fisTuru`: kind of slip, "OTAH" for money from the guest, "OODM" for money to him.
  */
 const newCashSlipOfStay = (key: string, text: string, right: Right, fisTuru: string): StayAction => ({
   states: 'RK',
@@ -93,8 +92,7 @@ const newCashSlipOfStay = (key: string, text: string, right: Right, fisTuru: str
 
 /**
  * Returns a menu entry that opens the form (`record`) for a new slip that isn't about the stay, such as an exchange of
- * currencies. It is shown in lists of expected guests and of guests who are here. Stores nothing before the user saves
- * the form.
+ * currencies.
  */
 const newSlip = (
   key: string,
@@ -113,8 +111,7 @@ const newSlip = (
 
 /**
  * Fetches the other stays of guests who are here, and opens the screen where charges of this stay can be moved to one
- * of them. Moves nothing itself, and doesn't wait. Shows a message instead if there is no other stay, or something
- * couldn't be read.
+ * of them. Doesn't wait for it. Shows a message instead if there is no other stay, or something couldn't be read.
  */
 async function openFolioTransfer(row: ReservationRow, list: ListContext): Promise<void> {
   const living = [{ field: 'durum', operator: '=' as const, value: 'K' }];

@@ -66,7 +66,7 @@ const valuesByName = <Name extends string>(names: readonly Name[], read: (name: 
 
 /**
  * Returns what the server needs to compute the price of every night: fields of the reservation, and the guests' ages on
- * the day of arrival. Ages that aren't known are left out. Sends nothing.
+ * the day of arrival. Ages that aren't known are left out.
  */
 export const priceRequest = ({ values, lines }: Pick<Form<Reservation>, 'values' | 'lines'>): Values => ({
   ...valuesByName(PRICE_FIELDS, name => values[name]),
@@ -106,7 +106,6 @@ export const priceBasis = (
 /**
  * Returns whether the shown price still fits the reservation: nothing on which it depends (days, room type, guests,
  * discounts) has changed since it was computed or stored. False for a new reservation until its price is computed.
- * Computes and fetches nothing.
  */
 export function isPriceCurrent(form: Form<Reservation>): boolean {
   const { values, record, mode }: Form = form;
@@ -130,19 +129,16 @@ export function ageOn(birth: unknown, day: unknown): number | undefined {
   return now.getFullYear() - born.getFullYear() - (ahead < 0 ? 1 : 0);
 }
 
-/** Returns the total less this percentage of it. */
 const subtractPercent = (total: Big, percent: unknown) =>
   total.minus(total.times(toBigOrZero(percent)).div(100));
-/** Returns the total plus this percentage of it. */
 const addPercent = (total: Big, percent: unknown) => total.plus(total.times(toBigOrZero(percent)).div(100));
 
 /** Returns the amount as text, rounded to two decimals. */
 const roundToCents = (value: Big) => value.round(2, Big.roundHalfUp).toFixed();
 
 /**
- * Returns the price of all nights together, before and after the discounts on the whole stay, each in the reservation's
- * currency and in the main one, rounded to two decimals. `values`: the reservation, with those discounts and its
- * exchange rate. Without a rate the totals in the main currency are "0".
+ * Returns the price of a stay, rounded to two decimals. `values`: the reservation, with the discounts on the whole stay
+ * and its exchange rate. Without a rate the totals in the main currency are "0".
  */
 export function computeStayPrice(nights: readonly NightPrice[], values: FormValues<Reservation>): StayPrice {
   const total = sumOf(nights, 'netodafiyati');
@@ -160,9 +156,8 @@ export function computeStayPrice(nights: readonly NightPrice[], values: FormValu
 }
 
 /**
- * Returns the totals before discounts of a stored reservation, which has only those after them: `hesaplananToplam` in
- * its currency, `hesaplananToplamDoviz` in the main one, not rounded. They are estimated: each discount is added in
- * percent of the lower total, so 90 after 10 percent gives 99.
+ * Returns the totals before discounts of a stored reservation, which has only those after them. They aren't rounded.
+ * They are estimated, too: each discount is added in percent of the lower total, so 90 after 10 percent gives 99.
  */
 export function totalsBeforeDiscounts(record: Partial<Reservation>): Partial<StayPrice> {
   const total = [record.altindirim1, record.altindirim3, record.altindirim4].reduce<Big>(

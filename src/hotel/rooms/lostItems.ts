@@ -70,7 +70,6 @@ export const LostItemForm = defineForm<LostItem>({
     ...lockedWhen('bulan', values.durum !== 'B' && values.durum !== 'T'),
     ...lockedWhen('teslimeden teslimtarihi', values.durum !== 'T'),
   }),
-  // The copied item was handed back, this one wasn't.
   rules: [
     reportCopyNowRule<LostItem>('bildirimtarihi', 'bildirimsaati', ({ values }) =>
       keyOf(values.durum) === 'T' ? { durum: 'B' } : {},

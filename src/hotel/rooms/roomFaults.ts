@@ -116,7 +116,6 @@ export const FaultInRoomsForm = defineForm<FaultInRooms>({
     copy: 'ote_arizaformu_ekle',
   },
   adaptPages(pages, form) {
-    // A stored fault is about one room.
     if (form.mode === 'New')
       for (const field of pages[0]?.alanlar ?? [])
         if (valueName(field.fieldname) === '_key_ote_oda') field.widgettype = 'mlookup';

@@ -29,7 +29,6 @@ export const StopSaleList = defineList<StopSaleRow>({
 /** Stops an agency's sales of some rooms, or lets them go on. A new one lets them go on until the user chooses. */
 export const StopSaleForm = defineForm<StopSale>({
   code: 'Ote2201',
-  // A new one lets the sales go on until the user chooses otherwise.
   leadingFields: ['islem', '_key_ote_acenta', 'konaklamabaslangic', 'konaklamabitis'],
   title,
   template: ['ote2201', 'SHS'],
