@@ -1,4 +1,3 @@
-/** Turns bookings of cash boxes and banks into those of the customer's or supplier's account. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { rateOf } from '../system/company.ts';
 

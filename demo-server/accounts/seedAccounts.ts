@@ -143,7 +143,6 @@ export function seedAccounts(db: Db) {
   for (const [i, [unvan, carikayitturu, kisaaciklama]] of prospects.entries())
     add(60 + i, { carikartkodu: `P.00${i + 2}`, unvan, carikayitturu, kisaaciklama, potansiyel: 'E' });
 
-  // Each of these differs in one thing that the app has a rule for.
   const account = (i: number) => db.table('scf_carikart')[i]!;
   Object.assign(account(5), { durum: 'P', kisaaciklama: 'Çalışılmıyor' });
   Object.assign(account(6), { potansiyel: 'E', carikartkodu: 'P.001' });

@@ -5,7 +5,6 @@ import { reportAction, screenAction } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 
-/** The right to see the movements of accounts. */
 export const VIEW_MOVEMENTS_RIGHT = 'scf.scf1100.05';
 
 /** For `valueTexts` of lists whose rows have either a debit or a credit: the side that is 0 stays empty. */
@@ -20,17 +19,13 @@ export const yesUnlessParameterSaysNo = (parameterKey: string) => () =>
 
 /** What names an account: its key and, if they are known, its code and name. */
 export type AccountReference = Pick<Account, '_key'> & Partial<Pick<Account, 'carikartkodu' | 'unvan'>>;
-/** Returns only key, code and name of an account, for screens that are opened for it. */
 export const accountReferenceOf = ({ _key, carikartkodu, unvan }: AccountReference): AccountReference => ({
   _key,
   carikartkodu,
   unvan,
 });
 
-/**
- * Returns a menu entry that opens a screen for the row's account, with its key, code and name, and doesn't wait for it.
- * `key` identifies the entry in its menu. Only users with `right` see it.
- */
+/** Returns a menu entry that opens a screen for the row's account. Only users with `right` see it. */
 const accountScreenAction = (
   screen: string,
   text: string,
@@ -45,7 +40,6 @@ const accountScreenAction = (
     }),
     { key, right },
   );
-/** Opens the account's movements. */
 export const movementsAction = accountScreenAction(
   'Scf1110',
   'Cari Hesap Hareketleri',

@@ -28,10 +28,7 @@ type LoadState =
   | { status: 'failed'; reason: string }
   | { status: 'ready'; addresses: AccountCardAddress[] };
 
-/**
- * Fetches the addresses on an account's card. Returns `ready` with them, [] if there are none, or `failed` with the
- * reason for the caller to show.
- */
+/** Fetches the addresses on an account's card. After a failure the caller shows the `reason`. */
 async function fetchAddresses(accountKey: Key): Promise<LoadState> {
   const outcome = await webservice.call<Account>(
     'scf_carikart_getir',
@@ -77,7 +74,7 @@ async function savePosition({ _key }: AccountCardAddress, point: Point): Promise
 
 /**
  * Lets the user choose a navigation app and opens it with the way from the device to the address, whose position must
- * be known. Does nothing if he closes the menu. Shows an error if the app can't be opened, and doesn't try another.
+ * be known. Shows an error if the app can't be opened.
  */
 async function openNavigationApp(from: Point, address: AccountCardAddress): Promise<void> {
   const app = await pickMenuEntry('Uygulama Seçimi', navigationAppsFor(Platform.OS));
@@ -92,10 +89,7 @@ async function openNavigationApp(from: Point, address: AccountCardAddress): Prom
   }
 }
 
-/**
- * Shows where an account's addresses are. A tap opens the way there in a navigation app, or lets the user pick the
- * position of an address that has none.
- */
+/** Shows where an account's addresses are, and the way to them. */
 export function AccountAddressScreen({ componentId, cariKey }: { componentId: string; cariKey: Key }) {
   const [loadState, setLoadState] = useState<LoadState>({ status: 'loading' });
   /** The address to which the user wants to go, while the device is being located. */

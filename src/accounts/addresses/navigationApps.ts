@@ -13,8 +13,8 @@ export const NO_DEVICE_POSITION =
 const parseDegrees = (value: unknown): number => Number(value) || 0;
 
 /**
- * Returns where an address is. Undefined if nobody has entered it: both degrees are 0 or missing. If only one is
- * missing, it counts as 0.
+ * Returns where an address is. Undefined if nobody has entered it. If only one of the degrees is missing, it counts as
+ * 0.
  */
 export function positionOf(address: AddressPosition): Point | undefined {
   const latitude = parseDegrees(address.koordinat_latitude);

@@ -18,7 +18,7 @@ export * from './accountLineForms';
 
 /**
  * Returns the first address of a new account: marked as the main one and named "Fatura Adresi" (invoice address), all
- * else empty. The caller adds it to the form.
+ * else empty.
  */
 const createMainAddress = (): NewValues<AccountCardAddress & { kayitturu: Account['carikayitturu'] }> => ({
   _key_dag_bolge: 0,
@@ -97,8 +97,7 @@ const CREDIT_PARAMETERS = {
 
 /**
  * Returns initial values for a new account: from the company's parameters, the user's defaults and the opening screen.
- * What none of these has is undefined or "". Only for the currency the field's `templateDefault` wins. Changes nothing
- * in the form.
+ * What none of these has is undefined or "". Only for the currency the field's `templateDefault` wins.
  */
 function initialAccountValues(
   form: Form<Account>,
@@ -121,7 +120,7 @@ function initialAccountValues(
 
 /**
  * Writes the initial values of a new account into the template's fields (`pages`), in place of the template's own
- * defaults. A field without such a value keeps its default. Does nothing for stored accounts and copies.
+ * defaults. Does nothing for stored accounts and copies.
  */
 function setInitialValues(pages: Page[], form: Form<Account>): void {
   for (const field of pages.flatMap(page => page.alanlar)) {

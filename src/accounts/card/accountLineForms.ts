@@ -38,13 +38,11 @@ export const AccountAddressLineForm = defineLineForm<AccountCardAddress, Account
   }),
 });
 
-/** The form of a contact person of an account. */
 export const AccountContactLineForm = defineLineForm<AccountContactPerson, Account>({
   code: 'Scf1101Yetkililer',
   saveChecks: [],
 });
 
-/** The form of a bank account of an account. */
 export const AccountBankLineForm = defineLineForm<AccountCardBankAccount, Account>({
   code: 'Scf1101Bankalar',
   title: 'Banka Hesabı',

@@ -6,7 +6,6 @@ import type { Form } from '@/framework/form/types';
 
 /** Name of the template with which the form opens for a prospect: somebody who isn't a customer yet. */
 export const PROSPECT_TEMPLATE = 'miy1001';
-/** Returns whether the form was opened for a prospect. */
 export const isProspectForm = (form: Form<Account>): boolean => form.templateName === PROSPECT_TEMPLATE;
 
 /** What the server needs to draw the next free account code, and when the field asks for it. */
@@ -24,7 +23,6 @@ interface CodeSeries {
   templateType?: '';
 }
 
-/** Returns the condition that a field has this value. */
 const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
 /** Returns the condition for prospects ('E') or for customers ('H'). */
 const prospectFilter = (potansiyel: string) => equalsFilter('potansiyel', potansiyel);
@@ -34,8 +32,8 @@ const hasSeriesPerBranch = (form: Form<Account>) => isYes(form.parameter('scf.ca
 
 /**
  * Returns the series from which an account in this branch gets its next code: the branch's own, or the company's if
- * branches have none. Fetches no code: the form's field does that. With the company's series it keeps the code that it
- * has. `branch` is a key or a linked record.
+ * branches have none. With the company's series the field keeps the code that it has. `branch` is a key or a linked
+ * record.
  */
 function seriesOfBranch(form: Form<Account>, branch: unknown): CodeSeries {
   const isPerBranch = hasSeriesPerBranch(form);
@@ -50,8 +48,8 @@ function seriesOfBranch(form: Form<Account>, branch: unknown): CodeSeries {
 }
 
 /**
- * Returns the series of codes with which the form opens; the form's field then fetches the code. A new account gets its
- * code at once, a copy only if each branch has its own series. Stored accounts keep their code.
+ * Returns the series of codes with which the form opens. A new account gets its code at once, a copy only if each
+ * branch has its own series. Stored accounts keep their code.
  */
 function initialSeries(form: Form<Account>): CodeSeries {
   if (form.isCopy)
@@ -65,7 +63,7 @@ function initialSeries(form: Form<Account>): CodeSeries {
 /**
  * Returns the series of codes after the user has changed the branch or, if `field` is "potansiyel", made a customer of
  * a prospect or the reverse. After a change of branch the next code begins like the present one. Undefined for the
- * branch of a prospect, which changes nothing. Fetches no code itself.
+ * branch of a prospect, which changes nothing.
  */
 export function seriesAfterChange(
   form: Form<Account>,

@@ -17,9 +17,9 @@ const addressOfTaxpayer = (taxpayer: Partial<Taxpayer>): NewValues<AccountCardAd
 });
 
 /**
- * Returns the changes that put name, tax office and address from the registry into the form; asks nothing and saves
- * nothing. Name and tax office stay if the registry has none. The address replaces that of the main address, whose
- * phone numbers stay; without any address it becomes the first.
+ * Returns the changes that put name, tax office and address from the registry into the form. Name and tax office stay
+ * if the registry has none. The address replaces that of the main address, whose phone numbers stay; without any
+ * address it becomes the first.
  */
 export function valuesFromTaxpayer(taxpayer: Partial<Taxpayer>, form: Form<Account>): FormPatch<Account> {
   const address = addressOfTaxpayer(taxpayer);

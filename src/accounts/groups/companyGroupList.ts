@@ -18,12 +18,10 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 const groupMovementProps = ({ _key }: CompanyGroupRow) => ({
   parameters: { scf1700: { __from: 'scf1700', _key_scf_cari_grupsirket: _key } },
 });
-/** Opens the movements of all accounts in the group. */
 const groupMovementsAction = screenAction('Scf1110', 'Cari Hesap Hareketleri', groupMovementProps, {
   right: VIEW_MOVEMENTS_RIGHT,
 });
 
-/** Opens the list of accounts in the group. */
 const groupAccountsAction = screenAction<CompanyGroupRow>(
   'Scf1100',
   'Bağlı Alt Cariler',

@@ -55,7 +55,6 @@ export const dispatchNotesOption = yesNoOption(
   yesUnlessParameterSaysNo('scf.cariliste.irsaliyeleridahilet'),
 );
 
-/** Opens the notes about meetings with the account. */
 const meetingNotesAction = screenAction<AccountRow>(
   'Gts2000',
   'Görüşme Notları',
@@ -65,7 +64,6 @@ const meetingNotesAction = screenAction<AccountRow>(
   }),
   { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
 );
-/** Opens the account's addresses on a map. */
 export const addressesAction = screenAction<AccountRow>(
   'Scf1100Adresler',
   'Haritada Göster',

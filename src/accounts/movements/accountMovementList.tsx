@@ -32,8 +32,7 @@ interface AccountOrGroup {
 
 /**
  * Returns the account or the group of accounts that the list was opened for. If only the account's key is known,
- * fetches the account; without an answer, of which the user has been told, the key alone comes back. `group` is
- * undefined if the list was opened for neither.
+ * fetches the account; without an answer, of which the user has been told, the key alone comes back.
  */
 async function loadAccountOrGroup({ screenParams }: ListContext): Promise<AccountOrGroup> {
   const { dataScreen: account, scf1700 } = screenParams.parameters ?? {};
@@ -53,11 +52,9 @@ const requestForAccount =
     const found = loadedData.account && conditionFor(loadedData.account);
     return found ? { filters: [found] } : { matchesNothing: true };
   };
-/** Restricts a tab to the account's code. */
 const requestByCode = requestForAccount(
   ({ carikartkodu }) => Boolean(carikartkodu) && ['carikodu', '=', carikartkodu],
 );
-/** Restricts a tab to the account's key. */
 const requestByKey = requestForAccount(({ _key }) => hasKey(_key) && ['_key_scf_carikart', '=', _key]);
 
 /**

@@ -51,7 +51,7 @@ import { fetchDay, fetchLastOdometer, saveVisit, visitsSinceLoad } from './visit
 /** Returns whether the company has switched on this setting for visits. */
 const isParameterOn = (name: string) => isYes(parameter(`dag.rota.ziyaret.${name}`));
 
-/** Asks the user whether so many kilometres since the last reading are right. Returns false if he says no or leaves. */
+/** Asks the user whether so many kilometres since the last reading are right. */
 async function confirmDistance(kilometres: number): Promise<boolean> {
   const text = `${translate._('Son okunandan bu yana yol (km):')} ${formatNumber(kilometres, 0)}\n${translate._('Kilometre doğru mu?')}`;
   return (await askUser({ type: 'Warning', title: 'Araç KM', text, choices: ['Evet', 'Hayır'] })) === 'Evet';
@@ -99,7 +99,6 @@ export function RouteScreen({ componentId }: { componentId: string }) {
    * possible. Does nothing if it is already asking.
    */
   async function askAndSaveDayRecord(kind: string) {
-    // A second tap opens nothing while the odometer is being read.
     if (entering.current) return;
     entering.current = true;
     setBusy(true);

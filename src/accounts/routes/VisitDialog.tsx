@@ -29,10 +29,7 @@ interface VisitQuestion {
   entry: VisitDetails;
   /** Texts of the buttons to save and to leave. */
   buttons: readonly [string, string];
-  /**
-   * Saves the input. Returns why that failed; then the dialog stays open and shows the reason. Undefined after a
-   * success.
-   */
+  /** Saves the input. Returns why that failed, for the dialog to show; undefined after a success. */
   send: (entry: VisitDetails) => Promise<string | undefined>;
 }
 
@@ -74,7 +71,6 @@ function VisitDialog({
     void draftFolder().write(draftName, typed.current);
   }
 
-  /** Saves the input and closes the dialog, or shows why that failed. */
   async function confirm() {
     setBusy(true);
     setProblem(undefined);

@@ -37,7 +37,7 @@ export function VisitOutsideRouteScreen({
   const [busy, setBusy] = useState(false);
   const running = openVisitsOutsideRoute(visits);
 
-  /** Opens the screen of the visit and waits. Closes this screen, too, if the visit has ended. */
+  /** Opens the screen of the visit. Closes this one, too, if the visit has ended. */
   async function openVisit(_key: Key, unvan: unknown, address: Key) {
     const finished = await navigation.openScreen('Dag1100RotaDetay', {
       rotaCariData: {

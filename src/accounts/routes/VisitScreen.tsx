@@ -69,9 +69,7 @@ export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi
   const started = useScreenModel(componentId, () => new Observable(ziyaretBasladiFisiVarMi));
   const visit = useVisit(rotaCariData, address, started, gun);
 
-  /**
-   * Opens the form of an activity and waits. If the user has saved something there, records it as part of the visit.
-   */
+  /** Opens the form of an activity. If the user has saved something there, records it as part of the visit. */
   async function openActivity(activity: Omit<VisitActivity, 'parameters'>, parameters: Params) {
     const flags = { fromDagitim: true, isCallbackActive: true };
     const onStored = (key: unknown) =>
@@ -86,7 +84,7 @@ export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi
     if (answer) onStored(answer.key);
   }
 
-  /** Asks for a note, ends the visit and closes the screen. Does nothing if the user leaves the question. */
+  /** Ends the visit and closes the screen, unless the user leaves the question before that. */
   async function finish() {
     if (await visit.finish()) navigation.closeWithAnswer(componentId, true);
   }
@@ -138,10 +136,7 @@ interface PhoneEntry {
   text: string;
   number: string;
 }
-/**
- * Returns the phone numbers of an address as menu entries, the mobile phone first. Missing ones are left out; [] if it
- * has none.
- */
+/** Returns the phone numbers of an address as menu entries, the mobile phone first. Missing ones are left out. */
 const phonesOf = (address: AccountCardAddress | undefined): PhoneEntry[] =>
   [
     ['Cep Tel', address?.ceptel],
@@ -153,7 +148,7 @@ const phonesOf = (address: AccountCardAddress | undefined): PhoneEntry[] =>
 
 /**
  * Lets the user choose one of the address's phone numbers, also if there is only one, and opens the phone's dialler
- * with it. Tells him if there is none. Does nothing if he closes the menu.
+ * with it. Tells him if there is none.
  */
 async function callCustomer(address: AccountCardAddress | undefined): Promise<void> {
   const phones = phonesOf(address);
@@ -164,7 +159,7 @@ async function callCustomer(address: AccountCardAddress | undefined): Promise<vo
 
 /**
  * Lets the user choose a navigation app and opens it with the way from the device to the address. Tells him if one of
- * the two positions isn't known or the app can't be opened. Does nothing if he closes the menu.
+ * the two positions isn't known or the app can't be opened.
  */
 async function openRoute(address: AccountCardAddress | undefined): Promise<void> {
   if (!address || !positionOf(address)) return void showWarningDialog('dag00013');
@@ -270,7 +265,6 @@ function Balances({ customer }: { customer: CustomerState }) {
   const { balances, filter, operationTypes } = customer;
   const decimals = decimalsFor('para');
   const sums = balances?.row && balancesOf(balances.row);
-  // An amount that couldn't be read isn't shown as 0.
   const amount = (value: unknown) =>
     value === undefined
       ? '-'
@@ -353,10 +347,7 @@ function Activities({ account, address, open }: ActivitiesProps) {
   );
 }
 
-/**
- * On the left the kind of document, which the user can change and the device remembers; on the right the button that
- * opens a new one.
- */
+/** On the left the kind of document, which the user can change; on the right the button that opens a new one. */
 function ActivityGroupButton({ group, account, address, open }: { group: ActivityGroup } & ActivitiesProps) {
   const kinds = group.kinds.filter(kind => hasRight(kind.right));
   const [storedKind, setStoredKind] = useState<string>();
@@ -384,7 +375,6 @@ function ActivityGroupButton({ group, account, address, open }: { group: Activit
     await storage.set(group.storageName, next).catch(() => {});
   }
   const { parameters, kinds: _, storageName: __, ...activity } = group;
-  /** Opens the form of a new document of the chosen kind. */
   async function begin() {
     await open(activity, { ...parameters(account, chosen!, address), turu: chosen!.slipKind });
     setKindForOnce(undefined);

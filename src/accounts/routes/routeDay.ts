@@ -179,9 +179,8 @@ function metresBetween(a: Point, b: Point): number {
 type Nearness = 'near' | 'noDevicePosition' | 'incomplete' | { metres: number };
 
 /**
- * Returns 'near' if a visit can begin where the device is: less than `limitMetres` from the address, or no limit is set
- * (0 or NaN), or the address has no position. Otherwise how many metres away it is, 'noDevicePosition' if that isn't
- * known, or 'incomplete' if only one coordinate is. Unknown coordinates are 0. Tells the user nothing.
+ * Returns 'near' if the device is less than `limitMetres` from the address, if no limit is set (0 or NaN), or if the
+ * address has no position. Unknown coordinates are 0.
  */
 export function nearness(limitMetres: number, address: Point, device: Point): Nearness {
   const [addressCoordinates, deviceCoordinates] = [address, device].map(

@@ -19,7 +19,6 @@ interface BalanceFilter {
   branch: string;
 }
 
-/** Fetches rows; [] if there are none, undefined after a failure, of which the user has been told. */
 const fetchRows = async <R>(method: string, args?: CallArguments) =>
   rowsOf(await webservice.call<R[]>(method, args));
 
@@ -30,10 +29,7 @@ interface Balances {
   overdue?: Decimal | 0;
 }
 
-/**
- * Fetches what an account owes, counted by the filter: its row in the list of accounts, and the overdue amount, 0 if
- * nothing is overdue. Each is undefined if it couldn't be read, of which the user has been told.
- */
+/** Fetches what an account owes, counted by the filter. The user has been told of what couldn't be read. */
 async function fetchBalances(key: Key, { operationType, branch }: BalanceFilter): Promise<Balances> {
   const restrictions = {
     ...(operationType && { ustIslemTuruKeys: [operationType] }),
@@ -66,7 +62,6 @@ export interface CustomerState {
   address?: AccountCardAddress;
   /** Undefined until they are read. */
   balances?: Balances;
-  /** Which bookings count for the balances. */
   filter: BalanceFilter;
   /** Key and name of the upper operation types; [] if there are none. */
   operationTypes: Choice[];
@@ -78,8 +73,7 @@ export interface CustomerState {
 
 /**
  * Fetches an account, one of its addresses and its balances. Fetches them again by itself when the user comes back to
- * the screen and anything was saved meanwhile; an account that is shown stays if that fails. `problem`: why the account
- * couldn't be read at first, as a text to show.
+ * the screen and anything was saved meanwhile; an account that is shown stays if that fails.
  */
 export function useCustomer(componentId: string, key: Key, addressKey: Key): CustomerState {
   const [account, setAccount] = useState<ValueOrReason<Account>>();
@@ -90,12 +84,10 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key): Cus
   const takeLatestAccount = useTakeLatest();
   const takeLatestBalances = useTakeLatest();
 
-  /** Reads the account. One that is already shown stays if that fails. */
   const loadAccount = () =>
     takeLatestAccount(webservice.call<Account>('scf_carikart_getir', { key }).then(valueOrReason), answer =>
       setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer)),
     );
-  /** Reads the balances, counted by this filter. */
   const loadBalances = (newFilter: BalanceFilter) =>
     takeLatestBalances(fetchBalances(key, newFilter), setBalances);
 

@@ -57,8 +57,7 @@ interface VisitState {
 
 /**
  * Returns the state of one customer's visit, and functions that start, fill and end it. `address`: its position is
- * compared with the device's. `isStarted` belongs to the caller, because it outlives the screen's components. `day`:
- * the only day on which the visit can be saved.
+ * compared with the device's. `isStarted` belongs to the caller. `day`: the only day on which the visit can be saved.
  */
 export function useVisit(
   customer: VisitedCustomer,
@@ -85,7 +84,6 @@ export function useVisit(
     ...device,
   });
 
-  /** Returns where the device is; latitude and longitude 0 if it doesn't know. */
   const locate = async () => positionToSend(await locateDevice());
 
   /**
@@ -111,7 +109,6 @@ export function useVisit(
     infoPanel.updatePanel([unvan, translate._(done)].filter(Boolean).join(': '), 'Success');
   }
 
-  /** Runs a step and returns its result. `isBusy` is true meanwhile. */
   async function whileBusy<T>(step: () => Promise<T>): Promise<T> {
     setIsBusy(true);
     try {

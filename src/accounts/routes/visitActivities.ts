@@ -42,11 +42,7 @@ export interface ActivityGroup extends Omit<VisitActivity, 'parameters'> {
   parameters: (account: Account, kind: ActivityKind, address: AccountCardAddress | undefined) => Params;
 }
 
-/**
- * Returns a document's kind as a choice for a visit, which only users with this right are offered. For returns of goods
- * and price differences, the choice isn't remembered for the next document. `text`: what the user reads, if not the
- * kind's name.
- */
+/** Returns a document's kind as a choice for a visit. `text`: what the user reads, if not the kind's name. */
 const createKind = (
   { turu, name, returnOf, priceDifference }: DocumentSubKind,
   right: string,
@@ -79,8 +75,8 @@ const cashInvoiceKinds = [...cashInvoiceRights]
   .map(({ kind, right }) => createKind(kind, right, `${kind.name} Faturası (Kasadan)`));
 
 /**
- * Returns a function that opens nothing, but returns what the form of a new document is opened with: the account, the
- * kind of document and the visited address, to which the goods go. `more` is added to that.
+ * Returns a function that returns what the form of a new document is opened with: the account, the kind of document,
+ * the visited address, to which the goods go, and `more`.
  */
 const documentParameters =
   (sifType: string, more: Params = {}) =>
@@ -98,8 +94,7 @@ const documentParameters =
 
 /**
  * Returns a kind of cheque or promissory note as a choice for a visit. `turu`: its code, such as "CEK_MST" for a
- * customer's cheque. `slipKind`: code of the slip on which it is entered. Only users who may enter cheques are offered
- * it.
+ * customer's cheque.
  */
 const chequeKind = (turu: string, text: string, slipKind: string): ActivityKind => ({
   turu,
@@ -108,7 +103,6 @@ const chequeKind = (turu: string, text: string, slipKind: string): ActivityKind 
   slipKind,
 });
 
-/** Activities for which the user first chooses a kind of document. */
 export const activityGroups: ActivityGroup[] = [
   {
     text: 'Fatura',
@@ -169,8 +163,8 @@ const accountParameters =
     Object.fromEntries(names.map(name => [name, accountReferenceOf(account)]));
 
 /**
- * The other activities. `right`: who may use them. `money`: a further right that is needed, because the activity shows
- * amounts.
+ * Activities that begin at once, without a choice before. `right`: who may use them. `money`: a further right that is
+ * needed, because the activity shows amounts.
  */
 export const activities: (VisitActivity & { right: string; money?: string })[] = [
   {

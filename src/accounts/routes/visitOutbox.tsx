@@ -20,7 +20,11 @@ interface UnsentReason {
   refused?: readonly NewVisit[];
 }
 
-/** Visits of one company that wait to be sent. The device stores them, so they outlive the app. */
+/**
+ * Visits of one company that wait to be sent. The device stores them, so they outlive the app. `add` and `send` return
+ * why some are left, for the caller to show; undefined if all were sent, or the user has opened another company
+ * meanwhile.
+ */
 class VisitOutbox {
   readonly waiting = new Observable<readonly NewVisit[]>([]);
   readonly isSending = new Observable(false);
@@ -43,8 +47,7 @@ class VisitOutbox {
 
   /**
    * Sends the waiting visits in their order, and takes those that are stored out of the list. Goes on after a refusal,
-   * but stops at the first without an answer. Returns why some are left; undefined if all were sent, or the user has
-   * opened another company meanwhile.
+   * but stops at the first without an answer.
    */
   private async sendAll(): Promise<UnsentReason | undefined> {
     await this.loaded;
@@ -64,8 +67,7 @@ class VisitOutbox {
 
   /**
    * Stores a visit on the device at once, then sends all that wait. `place`: where the device is, if that is still
-   * being found out; sending waits for it. Returns why some visits are left, for the caller to show; undefined if all
-   * were sent. What is left stays on the device.
+   * being found out; sending waits for it.
    */
   add(visit: NewVisit, place?: Promise<Point>): Promise<UnsentReason | undefined> {
     const kept = this.loaded.then(() => this.storeWaiting([...this.waiting.get(), visit]));
@@ -77,10 +79,7 @@ class VisitOutbox {
     return this.send();
   }
 
-  /**
-   * Sends all waiting visits, after those that are being sent already. Returns why some are left, for the caller to
-   * show; undefined if all were sent. What is left stays on the device.
-   */
+  /** Sends all waiting visits, after those that are being sent already. */
   send(): Promise<UnsentReason | undefined> {
     this.isSending.set(true);
     const mine = this.lastJob
@@ -103,11 +102,12 @@ function currentOutbox(): VisitOutbox {
 
 const REMOVE = 'Kaydı Sil';
 
-/** Visits that wait to be sent, for the open company. None is ever sent twice, and only the user can discard one. */
+/**
+ * Visits that wait to be sent, for the open company: `add` and `send` are those of its `VisitOutbox`. None is ever sent
+ * twice, and only the user can discard one.
+ */
 export const visitOutbox = {
-  /** See `VisitOutbox.add`. */
   add: (...visit: Parameters<VisitOutbox['add']>) => currentOutbox().add(...visit),
-  /** See `VisitOutbox.send`. */
   send: () => currentOutbox().send(),
 
   /** Sends all waiting visits and tells the user why some are left. He can delete those that the server has refused. */

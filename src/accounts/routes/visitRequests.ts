@@ -39,17 +39,12 @@ const NEW_DAY = 'Yeni bir gün başladı. Bugünün rotasıyla devam edin.';
  */
 export type ValueOrReason<T> = { value: T } | { reason: string; refused?: true };
 
-/** Returns the result of a call or, if it failed, the reason as a text for the caller to show. */
 export const valueOrReason = <T>(outcome: CallOutcome<T>): ValueOrReason<T> =>
   outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: failureReason(outcome) };
 
-/** Returns the condition that a field has this value. */
 const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
 
-/**
- * Fetches at most `limit` rows, [] if there are none, from the user's fiscal period or the given one (`donem_kodu`).
- * After a failure returns the reason for the caller to show.
- */
+/** Fetches at most `limit` rows from the user's fiscal period or the given one (`donem_kodu`). */
 async function fetchRows<T>(
   method: string,
   filters: ListFilterEntry[],
@@ -62,10 +57,6 @@ async function fetchRows<T>(
   return 'value' in answer ? { value: answer.value ?? [] } : answer;
 }
 
-/**
- * Fetches the server's day and time. Returns a reason for the caller to show if it doesn't answer, or with no usable
- * time.
- */
 async function fetchServerTime(): Promise<ValueOrReason<ServerTime>> {
   const answer = valueOrReason(
     await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { callerShowsRefusal: true }),
@@ -80,8 +71,7 @@ const userFilter = () => equalsFilter('_key_sis_kullanici', data.kullaniciKey);
 
 /**
  * Fetches what the user has recorded on a day, in the order of time: starts and ends of the day and of visits, and
- * documents made on the way; [] if there is nothing. After a failure a reason for the caller to show. `period`: number
- * of the fiscal period, if it isn't the present one.
+ * documents made on the way. `period`: number of the fiscal period, if it isn't the present one.
  */
 const fetchVisits = (date: string, period?: number): Promise<ValueOrReason<StoredVisit[]>> =>
   fetchRows<StoredVisit>(
@@ -98,7 +88,7 @@ const fetchVisits = (date: string, period?: number): Promise<ValueOrReason<Store
 
 /**
  * Fetches the customers of the user's route for a day, in the planned order. [] if he has no active route then; if he
- * has several, only the first counts. After a failure a reason for the caller to show.
+ * has several, only the first counts.
  */
 async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCustomer[]>> {
   const routes = await fetchRows<{ _key: Key }>(
@@ -133,8 +123,8 @@ async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCus
 
 /**
  * Fetches the user's day: the server's time, the customers of today's route, and what he has recorded. Returns only a
- * reason for the caller to show if any part is missing, because with half of it a day could be started twice. Also
- * finds out what became of earlier visits that got no answer, and tells him about those of earlier days.
+ * reason if any part is missing, because with half of it a day could be started twice. Also finds out what became of
+ * earlier visits that got no answer, and tells him about those of earlier days.
  */
 export async function fetchDay(): Promise<ValueOrReason<RouteDay>> {
   if (!userKeys().length) return { reason: translate._(MAY_NOT_LIST_USERS) };
@@ -175,7 +165,7 @@ async function resolveUnansweredVisit(
 
 /**
  * Fetches the highest odometer reading ever recorded for the user's vehicle, in whole kilometres, whoever has entered
- * it. 0 if there is none. Returns a reason for the caller to show if the server doesn't answer.
+ * it. 0 if there is none.
  */
 export async function fetchLastOdometer(): Promise<ValueOrReason<number>> {
   const rows = await fetchRows<StoredVisit>(
@@ -231,14 +221,11 @@ interface SentVisit extends PendingRequest, ServerTime {
 
 /** Notes of visits that were sent and not answered, by `identityOf`. */
 const unansweredVisits = new PendingRequests<SentVisit>('visit', 'Ziyaret');
-/** Returns those of the stored visits that are the one which was sent at this time. [] if it isn't there. */
+/** Returns those of the stored visits that are the one which was sent at this time. */
 const findStored = (identity: string, { time }: ServerTime, visits: readonly StoredVisit[]): StoredVisit[] =>
   visits.filter(one => one.saat >= time && identityOf(one) === identity);
 
-/**
- * Returns what the user has typed since the try that was stored: his note and "120 km", as far as they differ. [] if
- * nothing is missing.
- */
+/** Returns what the user has typed since the try that was stored: his note and "120 km", as far as they differ. */
 const inputNotStored = (found: StoredVisit, { note, arackm }: NewVisit): string[] => [
   ...(note.trim() === String(found.note ?? '').trim() ? [] : [note || '-']),
   ...(arackm === undefined || Number(arackm) === Number(found.arackm) ? [] : [`${arackm} km`]),
@@ -248,9 +235,9 @@ const inputNotStored = (found: StoredVisit, { note, arackm }: NewVisit): string[
 export const visitsSinceLoad = new Observable<readonly StoredVisit[]>([]);
 
 /**
- * Saves a visit with the server's time, and once at most, however often it is tried. Returns a reason for the caller to
- * show if it isn't stored or that isn't known. If an earlier try turns out to be stored, nothing is sent, and the user
- * is told which of his later input is missing there. `day`: the only day on which it may be saved.
+ * Saves a visit with the server's time, and once at most, however often it is tried. Returns a reason also if nobody
+ * knows whether it is stored. If an earlier try turns out to be stored, nothing is sent, and the user is told which of
+ * his later input is missing there. `day`: the only day on which it may be saved.
  */
 export async function saveVisit(visit: NewVisit, day?: string): Promise<ValueOrReason<true>> {
   const identity = identityOf(visit);

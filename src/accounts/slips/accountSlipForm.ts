@@ -96,9 +96,8 @@ const isEmptyLine = (line: FormValues<AccountSlipLine>): boolean =>
   AMOUNT_FIELDS.reduce((sum, name) => sum.plus(toBigOrZero(line[name])), new Big(0)).eq(0);
 
 /**
- * Returns a line for the question before a save, which the user can still answer with yes: cash in or out isn't booked
- * on a cash box, or so many lines of a card payment name no bank account and aren't booked there. Empty lines don't
- * count. False if there is nothing to warn of.
+ * Warns in the question before a save: cash in or out isn't booked on a cash box, or so many lines of a card payment
+ * name no bank account and aren't booked there. Empty lines don't count.
  */
 const warnOfUnbookedMoney: ConfirmationRule<Form<AccountSlip>> = form => {
   const kind = kindCodeOf(form);
