@@ -128,7 +128,6 @@ function seedCashSlips(db: Db) {
     });
   addSlip(main, 'ODM', -5, 2250, 'Nakliye avansı', { _key_scf_carikart: accounts[7]?._key ?? 0n });
   addSlip(main, 'YAT', -4, 10000, 'Haftalık yatırma', { _key_bcs_bankahesabi: bank?._key ?? 0n });
-  // One slip that the accountant has already taken over, and one that is locked.
   const booked = addSlip(main, 'TAH', -30, 9000, 'Muhasebeleşti', {
     _key_scf_carikart: accounts[1]?._key ?? 0n,
   });

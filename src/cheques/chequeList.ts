@@ -12,10 +12,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import type { IconName } from '@/utils/images/icons';
 import { chequeParameter, VIEW_MOVEMENTS_RIGHT } from './chequeMovementList';
 
-/**
- * Creates the menu entry that opens a cheque's movements in this screen. Users without the right to see them don't get
- * it.
- */
+/** Creates the menu entry that opens a cheque's movements in this screen. */
 const createMovementsAction = (screen: string) =>
   screenAction<ChequeRow>(
     screen,

@@ -6,13 +6,12 @@ import { actionsOnRecord, designAction, reportAction } from '@/framework/list/st
 import type { ListContext, Params } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** The right to see the movements of cheques. */
 export const VIEW_MOVEMENTS_RIGHT = 'bcs.bcs2000.05';
 
 /** What lists and reports need to know of a cheque. */
 type ChequeSummary = Pick<ChequeRow, '_key' | 'portfoyno'>;
 
-/** Returns the cheque that the list was opened for. Undefined if none was given. */
+/** Returns the cheque that the list was opened for. */
 const chequeOf = ({ screenParams }: ListContext): ChequeSummary | undefined =>
   screenParams.parameters?.dataScreen;
 

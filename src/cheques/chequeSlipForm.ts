@@ -278,7 +278,7 @@ const CHEQUE_BOOK_FIELDS: ValueName<Cheque>[] = [
   ...([OWN_BANK_ACCOUNT, 'bankahesapdovizi', '$hesapdovizi', '_key_sis_doviz'] as const),
 ];
 
-/** Returns all cheques of the slip except the one in this line form, in their order. [] if there are no others. */
+/** Returns all cheques of the slip except the one in this line form, in their order. */
 const otherLinesOf = (form: Form<Cheque, ChequeSlip>): FormValues<Cheque>[] =>
   form.parentForm?.lines(LINES).filter((_, at) => at !== form.lineIndex) ?? [];
 

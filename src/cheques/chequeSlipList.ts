@@ -7,7 +7,7 @@ import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const standardBranchOption = movementBranchOption('_key_sis_sube_source');
-/** The same option, but a single branch is sent as `_key_sis_sube`. */
+/** The standard option, but a single branch is sent as `_key_sis_sube`. */
 const branchOption: ListOption = {
   ...standardBranchOption,
   requestPart: (value, list) =>

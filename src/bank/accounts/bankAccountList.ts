@@ -5,7 +5,6 @@ import { defaultMenu, recordForm, screenAction, standardRights } from '@/framewo
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { statementAction, VIEW_MOVEMENTS_RIGHT } from './bankAccountStatement';
 
-/** Opens what has gone in and out of the bank account. */
 const movementsAction = screenAction<BankAccountRow>(
   'Bcs1010',
   'Banka Hesap Hareketleri',

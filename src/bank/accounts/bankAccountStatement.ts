@@ -4,10 +4,8 @@ import { reportAction } from '@/framework/list/standardActions';
 /** What lists and reports need to know of a bank account. */
 export type BankAccountSummary = Pick<BankAccountRow, '_key' | 'hesapkodu' | 'hesapadi'>;
 
-/** The right to see the movements of bank accounts. */
 export const VIEW_MOVEMENTS_RIGHT = 'bcs.bcs1000.05';
 
-/** Menu entry that opens a bank account's statement. */
 export const statementAction = reportAction<BankAccountSummary>(
   'bcs1010a',
   'Banka Hesap Ekstresi',

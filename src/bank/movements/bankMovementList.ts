@@ -15,7 +15,7 @@ import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Returns the bank account that the list was opened for. Undefined if none was given. */
+/** Returns the bank account that the list was opened for. */
 const bankAccountOf = ({ screenParams }: ListContext): BankAccountSummary | undefined =>
   screenParams.parameters?.dataScreen;
 
@@ -36,7 +36,7 @@ const bankSlipForm = {
 
 /**
  * Returns the form of the slip that a movement comes from: a bank slip, a cheque slip or, for cash that was paid in or
- * drawn, a cash slip. Opens nothing.
+ * drawn, a cash slip.
  */
 function formOfRow(row: BankMovement | undefined): RecordForm | undefined {
   if (row?.bilgi === 'Ç') return { ...recordForms.chequeSlip, title: row.turu };

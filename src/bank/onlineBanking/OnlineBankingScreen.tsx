@@ -40,8 +40,7 @@ const branchName = (key: string) => data.subeler.find(one => keyText(one._key) =
 
 /**
  * Fetches the online banks of a branch, given by its key; '0' for all branches that the user may see. Their balances
- * are those that the server has stored: it doesn't ask the banks. Returns the whole outcome, and the caller shows why
- * it failed.
+ * are those that the server has stored: it doesn't ask the banks. The caller shows why it failed.
  */
 const fetchBanks = (branch: string): Promise<CallOutcome<OnlineBank[]>> =>
   webservice.call(
@@ -109,7 +108,7 @@ export function OnlineBankingScreen({
   }
   useEffect(() => void load(), []);
 
-  /** Asks the user for a branch and loads its balances. Does nothing if he leaves or chooses the same one. */
+  /** Asks the user for a branch and loads its balances. */
   async function chooseBranch() {
     const options: [string, string][] = [
       [ALL_BRANCHES, 'Yetkili Olduğum Şubeler'],
@@ -207,7 +206,6 @@ interface BankProps {
 }
 
 const ROW_COLORS = [colors.TEXTLIGHT, '#ebebeb'];
-/** Returns the style with a row's colour. */
 const rowColor = (rowIndex: number) => ({ backgroundColor: ROW_COLORS[rowIndex % 2] });
 
 /** A bank's row and, if it is open, those of its accounts. */

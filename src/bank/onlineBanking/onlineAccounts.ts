@@ -5,7 +5,6 @@ import { normalizeForSearch } from '@/core/text';
 /** A bank with its accounts. Balances are missing for users who may not see them. */
 export type BankBalances = Pick<OnlineBank, '_key' | 'aciklama'> & Partial<OnlineBank>;
 
-/** Returns the bank without all balances, for users who may not see them. */
 export const withoutBalances = ({ bakiyeler, hesaplar, ...bank }: OnlineBank): BankBalances => ({
   ...bank,
   hesaplar: hesaplar?.map(({ bakiye, ...account }) => account),

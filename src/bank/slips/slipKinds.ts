@@ -42,7 +42,6 @@ export const slipKindNames: Record<string, string> = Object.fromEntries(
   Object.entries(slipKinds).map(([code, { name }]) => [code, name]),
 );
 
-/** Returns the side on which a transfer books the bank account. Undefined for kinds that aren't transfers. */
 export const transferSideOf = (kindCode: BankSlip['turu']): Side | undefined =>
   slipKinds[kindCode]?.transferSide;
 
@@ -96,7 +95,7 @@ export function fieldsToHide(kindCode: BankSlip['turu']): (keyof BankSlipLine)[]
 /**
  * Returns whether a line can be saved: it needs a bank account and an amount above 0 on one side only. A transfer needs
  * the amount on its own side, and the customer or supplier. Always false for exchange differences ('KF'), which users
- * can't enter. Shows nothing.
+ * can't enter.
  */
 export function isLineComplete(kindCode: BankSlip['turu'], line: FormValues<BankSlipLine>): boolean {
   const [debit, credit] = [toBigOrZero(line.borc), toBigOrZero(line.alacak)];

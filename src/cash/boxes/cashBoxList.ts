@@ -5,7 +5,6 @@ import { defaultMenu, recordForm, screenAction, standardRights } from '@/framewo
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { statementActions, VIEW_MOVEMENTS_RIGHT } from './cashBoxStatements';
 
-/** Opens what has gone in and out of the cash box. */
 const movementsAction = screenAction<CashBoxRow>(
   'Scf3010',
   'Kasa Hareketleri',

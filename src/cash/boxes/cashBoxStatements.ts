@@ -5,7 +5,6 @@ import type { ListAction } from '@/framework/list/types';
 /** What lists and reports need to know of a cash box. */
 export type CashBoxSummary = Pick<CashBoxRow, '_key' | 'kasakartkodu' | 'adi'>;
 
-/** The right to see the movements of cash boxes. */
 export const VIEW_MOVEMENTS_RIGHT = 'scf.scf3000.05';
 
 /** Menu entries that open a cash box's statement, in the main currency and in foreign ones. */

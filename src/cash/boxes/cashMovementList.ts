@@ -20,7 +20,7 @@ const ALL_MOVEMENT_KINDS = {
   fatura: 'True',
   ceksenet: 'True',
 };
-/** Returns the cash box that the list was opened for. Undefined if none was given. */
+/** Returns the cash box that the list was opened for. */
 const cashBoxOf = ({ screenParams }: ListContext): CashBoxSummary | undefined =>
   screenParams.parameters?.dataScreen;
 

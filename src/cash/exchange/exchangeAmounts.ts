@@ -17,7 +17,6 @@ const RELATED_FIELDS: Record<Field, [otherFactor: Field, amount: Field, rate: Fi
   tutari2: ['dovizkuru2', 'tutari', 'dovizkuru'],
 };
 const LINKED_FIELDS = Object.keys(RELATED_FIELDS) as Field[];
-/** Returns whether the field is one of the two rates. */
 const isRateField = (name: string): name is 'dovizkuru' | 'dovizkuru2' => name.startsWith('dovizkuru');
 const RATE_FIELDS = LINKED_FIELDS.filter(isRateField);
 
@@ -43,7 +42,6 @@ function exchangeFieldToCompute(
     !given.includes(name) || (name !== given[0] && toBigOrZero(form.values[name]).eq(0));
   const amountToCompute = (['tutari2', 'tutari'] as const).find(canBeComputed);
   if (amountToCompute) return amountToCompute;
-  // A rate that the user hasn't typed is computed before one that he has; of two typed ones, the older.
   const ratesToKeepFirst = new Set([...typedByUser(origins, RATE_FIELDS), ...given, ...RATE_FIELDS]);
   return [...ratesToKeepFirst].findLast(isRateField)!;
 }

@@ -10,7 +10,6 @@ import {
 import type { ListAction, Params } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** The right to see the movements of accounts. */
 const ACCOUNT_MOVEMENTS_RIGHT = 'scf.scf1100.05';
 
 /**

@@ -16,7 +16,6 @@ import { AMOUNT_DECIMALS, PaymentModel, type PaymentProps } from './paymentModel
 
 /** Returns an amount as users write it, with two decimals: "1.234,50". */
 const formatAmount = (value: unknown) => formatNumber(value, AMOUNT_DECIMALS);
-/** Shown if the company offers no payment method in the app. */
 const NO_PAYMENT_METHOD =
   'Bu fatura için ödeme türü yok. Ofiste en az bir ödeme planı el terminali için işaretlenmeli. Sonra faturayı yeniden kaydedin.';
 
@@ -37,8 +36,8 @@ export function InvoicePaymentScreen({
   const stage = useObservable(payment.stage);
   const isFinishing = useObservable(payment.isFinishing);
   /**
-   * Closes the screen without payments. Does nothing while a payment device may be taking the money. Returns true, so
-   * that the back button does nothing else.
+   * Closes the screen without payments. Does nothing while `isFinishing`. Returns true, so that the back button does
+   * nothing else.
    */
   const leave = () => {
     if (!payment.isFinishing.get()) navigation.pop(componentId);
@@ -79,7 +78,7 @@ function PaymentEntry({ payment, isFinishing }: { payment: PaymentModel; isFinis
   // What is due later is only shown once the whole invoice is paid by some method.
   const showsDueLater = remaining.eq(0) && dueLaterAfterCredit.gt(0);
 
-  /** Asks the user how much is paid by this method, and enters it. Nothing changes if he leaves. */
+  /** Asks the user how much is paid by this method, and enters it. */
   async function askForAmount(method: PaymentMethod) {
     const remainingText = `${translate._('Kalan Tutar')}: ${formatAmount(payment.remainingFor(method))} ${method.currencyName}`;
     const typedAmount = await askForNumber({

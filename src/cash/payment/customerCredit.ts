@@ -20,9 +20,9 @@ export interface CustomerCredit {
 export const NO_CREDIT: CustomerCredit = { amount: new Big(0) };
 
 /**
- * Fetches what the customer of an invoice has paid in advance, in the main currency. Goods that were delivered without
- * an invoice aren't subtracted. Returns `NO_CREDIT` if he owes money himself, or isn't known by name. The amount is
- * also 0, and `text` tells the user what to do, if he may not see it or no answer came within three seconds.
+ * Fetches what the customer of an invoice has paid in advance. Goods that were delivered without an invoice aren't
+ * subtracted. Returns `NO_CREDIT` if he owes money himself, or isn't known by name. The amount is also 0, and `text`
+ * tells the user what to do, if he may not see it or no answer came within three seconds.
  */
 export async function fetchCustomerCredit(app: AppServices, invoice: Invoice): Promise<CustomerCredit> {
   const key = keyOf(invoice._key_scf_carikart);

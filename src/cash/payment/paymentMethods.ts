@@ -97,9 +97,8 @@ export const amountWithUnknownDueDates = (
 const rateOf = ({ cash }: PaymentMethod): Big => (cash ? toBigOrZero(cash.rate) : new Big(1));
 
 /**
- * Returns the payment by which this method pays all that the other methods leave: `amount` in the method's currency,
- * `worth` in the invoice's. What the method pays already is part of it. 0 if the others pay all, below 0 if they pay
- * too much. Adds nothing to `payments`.
+ * Returns the payment by which this method pays all that the other methods leave. What the method pays already is part
+ * of it. 0 if the others pay all, below 0 if they pay too much.
  */
 export function paymentOfRemainder(
   method: PaymentMethod,
@@ -117,8 +116,7 @@ export function paymentOfRemainder(
 
 /**
  * Returns the payments with another amount for this method, in the method's currency. Without the method if the amount
- * is 0, negative or no number. Undefined if it is more than the other methods leave; the caller tells the user. All
- * that they leave, as it is shown, pays the invoice completely, also in another currency.
+ * is 0, negative or no number. Undefined if it is more than the other methods leave; the caller tells the user.
  */
 export function withPayment(
   method: PaymentMethod,
@@ -191,8 +189,8 @@ export interface PaymentLine {
 }
 
 /**
- * Returns the payments as the server wants them when the invoice is saved: a line for each method by which something is
- * paid. If `authorityOf` returns undefined, the line has no authority code. Sends nothing.
+ * Returns a line for each method by which something is paid. If `authorityOf` returns undefined, the line has no
+ * authority code.
  */
 export const createPaymentLines = (
   methods: readonly PaymentMethod[],

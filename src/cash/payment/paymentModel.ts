@@ -87,7 +87,8 @@ type PlanSummary = Pick<PaymentPlanRow, '_key'> &
 
 /**
  * The state of the payment screen: by which methods an invoice can be paid, and how much is paid by each. It hands the
- * payments back to the document screen, which saves the invoice.
+ * payments back to the document screen, which saves the invoice. Amounts are in the invoice's currency, those of a
+ * method in the method's.
  */
 export class PaymentModel {
   /** 'failed': something wasn't read, so nothing can be paid until `load` succeeds. */
@@ -96,13 +97,11 @@ export class PaymentModel {
   /** True while `finish` runs. The screen can't be left then, as money may be on its way. */
   readonly isFinishing = new Observable(false);
   paymentMethods: readonly PaymentMethod[] = [];
-  /** The invoice's total, in its currency. */
   total = '0';
   /** The invoice's currency, such as "TL". */
   currencyName = data.anadovizadi;
   /** What has been paid for this invoice before, or may have been, as a translated text. */
   readonly takenPaymentText = new Observable<string | undefined>(undefined);
-  /** What the customer has paid in advance. */
   customerCredit = NO_CREDIT;
   private hasTerminalApp = false;
   private latestLoad = 0;
@@ -125,24 +124,16 @@ export class PaymentModel {
     this.payments.watch(() => entered?.set({ terms, payments: this.payments.get() }));
   }
 
-  /** Returns a setting of the company by its name. */
   private parameter = (name: string) => this.app.userSettings().parameter(name);
-  /** The invoice's total, with the decimals to which amounts are rounded. */
   private get invoiceTotal() {
     return { total: this.total, decimals: AMOUNT_DECIMALS };
   }
-  /** What is still to be paid, in the invoice's currency. 0 once the payments cover the total. */
   get remaining(): Big {
     return remainingAmount(this.payments.get(), this.invoiceTotal);
   }
-  /**
-   * How much of the payments the customer hands over later, in the invoice's currency. Plans of which that isn't known
-   * count as 0.
-   */
   get dueLater(): Big {
     return amountDueLater(this.paymentMethods, this.payments.get(), this.invoiceTotal);
   }
-  /** How much is paid by plans of which isn't known when it is due, in the invoice's currency. */
   get withUnknownDueDates(): Big {
     return amountWithUnknownDueDates(this.paymentMethods, this.payments.get(), this.invoiceTotal);
   }
@@ -159,10 +150,6 @@ export class PaymentModel {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
   }
 
-  /**
-   * Calls a method that reads and returns its result. Undefined after a failure, of which the user has been told unless
-   * `options` say `silent`.
-   */
   private async fetchResult<Result>(
     method: string,
     args: CallArguments,
@@ -173,7 +160,7 @@ export class PaymentModel {
 
   /**
    * Fetches a payment plan with its instalments, once while the screen is open: later calls get the same answer, also
-   * if it is still to come. Undefined without an answer; the next call then asks the server again.
+   * if it is still to come. Without an answer the next call asks the server again.
    */
   private fetchPlan(key: Key, options?: CallOptions): Promise<PaymentPlan | undefined> {
     const name = keyText(key);
@@ -193,7 +180,7 @@ export class PaymentModel {
 
   /**
    * Fetches today's rates of all currencies, the main one included. [] without asking the server if the company doesn't
-   * take cash by currency. Undefined without an answer.
+   * take cash by currency.
    */
   private async fetchRates(): Promise<CurrencyRateRow[] | undefined> {
     if (!isYes(this.parameter(CASH_BY_CURRENCY))) return [];
@@ -245,10 +232,7 @@ export class PaymentModel {
     });
   }
 
-  /**
-   * Fetches the active payment plans that are offered in the mobile app, 50 at most. [] if there are none, undefined
-   * without an answer.
-   */
+  /** Fetches the active payment plans that are offered in the mobile app, 50 at most. */
   private async fetchPlans(): Promise<PaymentPlanRow[] | undefined> {
     return this.fetchResult('scf_odeme_plani_listele', {
       filters: [
@@ -347,7 +331,7 @@ export class PaymentModel {
 
   /**
    * Sets `takenPaymentText` from what the device has noted about this invoice's payment or, if nothing, from the total
-   * that was saved before. Asks no server.
+   * that was saved before.
    */
   private updateTakenPaymentText = async (): Promise<void> =>
     this.takenPaymentText.set(
@@ -366,7 +350,7 @@ export class PaymentModel {
     return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.')}`;
   }
 
-  /** The method for which the app has filled in an amount. Undefined if there is none. */
+  /** The method for which the app has filled in an amount. */
   private get prefilledMethod(): PaymentMethod | undefined {
     const payments = this.payments.get();
     return this.paymentMethods.find(({ id }) => payments[id]?.own || payments[id]?.rest);
@@ -391,27 +375,24 @@ export class PaymentModel {
     return {};
   }
 
-  /** Returns what is paid by a method, in its currency; '0' if nothing is. */
+  /** Returns what is paid by a method; '0' if nothing is. */
   amountOf = (method: PaymentMethod): string => this.payments.get()[method.id]?.amount ?? '0';
 
-  /**
-   * Returns the amount that the input begins with, in the method's currency: what is paid by the method now, or else
-   * all that remains.
-   */
+  /** Returns the amount that the input begins with: what is paid by the method now, or else all that remains. */
   proposedAmount = (method: PaymentMethod): string =>
     this.payments.get()[method.id]?.amount ?? this.remainingFor(method);
 
   /**
-   * Returns the most that can be paid by a method, in its currency: the total without what the user has entered for the
-   * other methods. An amount that the app has filled in doesn't count, as it gives way.
+   * Returns the most that can be paid by a method: the total without what the user has entered for the other methods.
+   * An amount that the app has filled in doesn't count, as it gives way.
    */
   remainingFor = (method: PaymentMethod): string =>
     paymentOfRemainder(method, paymentsByUser(this.payments.get()), this.invoiceTotal).amount;
 
   /**
-   * Sets what is paid by a method, in its currency; 0 removes the payment, the same amount as before changes nothing.
-   * An amount that the app has filled in for another method changes to what then remains. If the amount is more than
-   * `remainingFor`, shows a warning and changes nothing.
+   * Sets what is paid by a method; 0 removes the payment, the same amount as before changes nothing. An amount that the
+   * app has filled in for another method changes to what then remains. If the amount is more than `remainingFor`, shows
+   * a warning and changes nothing.
    */
   enterAmount(method: PaymentMethod, typedAmount: string): void {
     const payments = this.payments.get();
@@ -455,9 +436,8 @@ export class PaymentModel {
   clearPayments = (): void => this.payments.set({});
 
   /**
-   * Creates the request for the payment device and doesn't send it. It has the payments by plan, not those in cash by
-   * currency. Fetches the plans and the customer's address for that. Undefined after telling the user what is missing
-   * or can't be paid there.
+   * Creates the request for the payment device. It has the payments by plan, not those in cash by currency. Fetches the
+   * plans and the customer's address for that. Undefined after telling the user what is missing or can't be paid there.
    */
   private async prepareSaleRequest(): Promise<object | undefined> {
     const document = this.props.session!.document!;
@@ -484,7 +464,7 @@ export class PaymentModel {
     void this.app.askUser('Hata', text, ['Tamam'], 'Information');
   }
 
-  /** Returns the user's default authority code for a group of records; undefined if he has none. */
+  /** Returns the user's default authority code for a group of records. */
   private defaultAuthorityCode(group: number | undefined): AuthorityCode | undefined {
     const code = group && this.app.userSettings().defaults.authorityCode(group);
     return code ? { key: code._key, kodu: code.kodu } : undefined;

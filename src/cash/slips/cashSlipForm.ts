@@ -62,8 +62,7 @@ const ACCOUNT_CURRENCY = '_key_sis_doviz_cari';
 
 /**
  * Returns the states of the fields that only some kinds of slips have. Those that this slip's kind doesn't have are
- * hidden, the others required or locked as the kind says. A required amount can't be 0. A slip of an unknown kind has
- * all of them.
+ * hidden, the others required or locked as the kind says. A required amount can't be 0.
  */
 function statesOfKind(form: Form<CashSlip>): FieldStates<CashSlip> {
   const states = statesFor(kindSpecificFields.join(' '), { shown: false });
@@ -109,8 +108,8 @@ const ACCOUNT_AMOUNTS = [linkAccountAmount('borc'), linkAccountAmount('alacak')]
 
 /**
  * If bank account and cash box have different currencies, asks the user which of them is carried. Returns the change
- * for the form, and doesn't make it: the cash box's currency, or a cash box for the account's currency. Undefined if he
- * leaves, if there is nothing to ask, or if no cash box with that currency is found.
+ * for the form: the cash box's currency, or a cash box for the account's currency. Undefined if he leaves, if there is
+ * nothing to ask, or if no cash box with that currency is found.
  */
 async function askWhichCurrency(
   form: Form<CashSlip>,
@@ -127,7 +126,6 @@ async function askWhichCurrency(
   return answer ? fetchBoxForCurrency(form, app, accountCurrency, CASH_BOX, BRANCH) : undefined;
 }
 
-/** Returns the key of the cash box's currency; undefined if that isn't known. */
 const cashBoxCurrencyOf = ({ values }: Form<CashSlip>): Key | undefined =>
   values.$kasadovizi ?? keyOf(values[CASH_BOX]?.[CURRENCY]);
 

@@ -29,16 +29,15 @@ const cashSlipForm = {
 
 /**
  * Returns the form for a row, which is a currency exchange, an invoice that was paid in cash, or a cash slip. Without a
- * row, the form for a new cash slip. Opens nothing.
+ * row, the form for a new cash slip.
  */
 function formOfRow(row: CashSlipRow | undefined): RecordForm {
   return exchangeFormOf(row) ?? (hasKey(row?._key_scf_fatura) ? cashInvoiceForm : cashSlipForm);
 }
 
 /**
- * Returns the parameters for deleting a row, and deletes nothing itself. For an invoice, asks the user whether its
- * dispatch notes are deleted, too; undefined if he leaves or cancels, and nothing is deleted then. Doesn't ask for
- * other rows.
+ * Returns the parameters for deleting a row. For an invoice, asks the user whether its dispatch notes are deleted, too;
+ * undefined if he leaves or cancels.
  */
 async function askWhatToDelete(row: CashSlipRow): Promise<{ deleteIrsaliyeler: boolean } | undefined> {
   if (!hasKey(row._key_scf_fatura)) return { deleteIrsaliyeler: false };

@@ -48,7 +48,7 @@ function computeTaxes(
 
 /**
  * Returns an expense's total and taxes, computed from its net amount and tax rates: { alacak: '120.00', kdvtutari:
- * '20.00', … } for 100 with 20 % VAT. Further decimals are cut off, not rounded. Changes nothing in `values`.
+ * '20.00', … } for 100 with 20 % VAT. Further decimals are cut off, not rounded.
  */
 export function computeFromNet(values: FormValues<CashSlip>, decimals: number): Partial<CashSlip> {
   const net = toBigOrZero(values.matrah);
@@ -60,7 +60,7 @@ export function computeFromNet(values: FormValues<CashSlip>, decimals: number): 
 /**
  * Returns an expense's net amount and taxes, computed from its total and tax rates: { matrah: '100.00', kdvtutari:
  * '20.00', … } for 120 with 20 % VAT. The VAT is what the other amounts leave of the total, so that they add up
- * exactly. Changes nothing in `values`.
+ * exactly.
  */
 export function computeFromTotal(values: FormValues<CashSlip>, decimals: number): Partial<CashSlip> {
   const vatRate = percentage(values.kdvoran).times(new Big(1).minus(withheldShare(values.tevkifatorani)));

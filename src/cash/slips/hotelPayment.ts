@@ -33,8 +33,8 @@ const isRefund = (form: Form<CashSlip>): boolean => kindCodeOf(form) === REFUND;
 /** Form values with the accounts of guest and agency, as `loadStay` has read them for a new slip. */
 const STAY_ACCOUNTS = ['$extras', '$agency'];
 /**
- * Returns the balances of the guest ('E') or agency ('A') for this stay, one for each currency. Undefined without a
- * payer, and if they weren't read, as in a stored slip.
+ * Returns the payer's balances for this stay, one for each currency. Undefined without a payer, and if they weren't
+ * read, as in a stored slip.
  */
 const stayAccountOf = (
   { values }: Form<CashSlip>,
@@ -142,8 +142,8 @@ export const loadStay: FieldRule<CashSlip> = {
 
 /**
  * Fetches again what the payer of a new hotel payment owes. If that has changed since the slip was opened, because a
- * colleague may have taken the money, asks the user whether to save all the same; false if not. Returns true without
- * asking for other slips, without an answer, or if the slip's amount is what is owed now.
+ * colleague may have taken the money, asks the user whether to save all the same. Returns true without asking for other
+ * slips, without an answer, or if the slip's amount is what is owed now.
  */
 export async function confirmStillOwed(form: Form<CashSlip>, app: AppServices): Promise<boolean> {
   const key = keyOf(form.values._key_ote_rezervasyonkarti);

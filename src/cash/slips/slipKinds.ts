@@ -111,7 +111,7 @@ export const slipKindNames: Record<string, string> = Object.fromEntries(
   Object.entries(slipKinds).map(([turu, { name }]) => [turu, name]),
 );
 
-/** The same, with the kinds of invoices: lists also show those that were paid in cash. */
+/** Names of the kinds, also of invoices: lists show those that were paid in cash, too. */
 export const cashRowKindNames: Record<string, string> = {
   ...Object.fromEntries(documentKinds.FAT.subKinds.map(({ turu, name }) => [turu, name])),
   ...slipKindNames,
