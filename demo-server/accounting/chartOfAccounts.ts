@@ -59,7 +59,6 @@ export function seedChartOfAccounts(db: Db): void {
     add(code!, name!, kind!);
   }
   const number = (i: number) => String(i + 1).padStart(2, '0');
-  // Each cash box, bank account and customer has a ledger account.
   for (const [i, box] of db.table('scf_kasakart').entries())
     add(`100.${number(i)}`, box.adi, '1', { _key_sis_doviz: box._key_sis_doviz });
   for (const [i, bank] of db.table('bcs_bankahesabi').entries())

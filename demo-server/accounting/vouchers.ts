@@ -325,7 +325,7 @@ export function listCostCentreMovements(args: Row, ctx: CallContext): Row[] {
   }));
 }
 
-/** Answers the lines of a closing voucher, which bring each account's balance to 0. Stores nothing. */
+/** Answers the lines of a closing voucher, which bring each account's balance to 0. */
 export function createClosingLines(args: Row, { db }: CallContext) {
   const branch = keyOf(args.params?._key_sis_sube);
   const rows = ledgerBookings(db)

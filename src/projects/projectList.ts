@@ -11,7 +11,6 @@ import {
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Opens all that was booked on the project. */
 const movementsAction = screenAction<ProjectRow>(
   'Prj1010',
   'Proje Hareketleri',

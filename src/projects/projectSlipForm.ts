@@ -61,8 +61,7 @@ const rememberLinkedCurrency: FieldRule<ProjectSlip> = {
 
 /**
  * Returns a warning for the question before a save if the linked document is in another currency than the slip, as its
- * amount may have been copied. A button there gives the slip the document's currency. Undefined if they are the same,
- * or no document is linked.
+ * amount may have been copied. A button there gives the slip the document's currency.
  */
 function warnOfOtherCurrency(form: LiveForm<ProjectSlip>): RuleAnswer {
   const { _key_belge: linked, $belgedovizi: linkedCurrency, _key_sis_doviz: slipCurrency } = form.values;

@@ -10,7 +10,6 @@ import type { Choice, ListOption } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ledgerReport, trialBalanceReport } from './accountReports';
 
-/** Opens the list with the bookings on an account. */
 const movementsAction = screenAction<LedgerAccountRow>(
   'Muh1010',
   'Muhasebe Hesap Hareketleri',

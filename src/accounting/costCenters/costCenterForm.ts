@@ -4,7 +4,6 @@ import { defineForm } from '@/framework/form/defineForm';
 /** Group of the authority codes for cost centres. */
 const AUTHORITY_GROUP = 3;
 
-/** Changes a cost centre. */
 export const CostCenterForm = defineForm<CostCenter>({
   code: 'Muh1101',
   title: 'Masraf Merkezi Bilgileri',

@@ -7,7 +7,6 @@ import { defaultMenu, recordForm, screenAction, standardRights } from '@/framewo
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { createStatementReport } from './costCenterReport';
 
-/** Opens the list with the bookings on a cost centre. */
 const movementsAction = screenAction<CostCenterRow>(
   'Muh1110',
   'Masraf Merkezi Hareketleri',

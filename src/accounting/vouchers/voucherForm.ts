@@ -60,8 +60,7 @@ const FIELDS_TO_MATCH = [
 
 /**
  * Returns a text for the caller to show if lines differ in the one field that the company wants to be the same in all:
- * document number, document kind or way of payment. Undefined if they don't, or the company doesn't care. The voucher
- * can be saved all the same.
+ * document number, document kind or way of payment. The voucher can be saved all the same.
  */
 function describeDifferences(form: Form<AccountingVoucher>): string | undefined {
   const [, field, what] =
@@ -118,7 +117,6 @@ const closingLinesRule: FieldRule<AccountingVoucher> = {
   },
 };
 
-/** Changes an accounting voucher. */
 export const VoucherForm = defineForm<AccountingVoucher>({
   code: 'Muh1201',
   title: 'Muhasebe Fişi Bilgileri',

@@ -25,7 +25,7 @@ type VoucherLine = FormValues<AccountingVoucherLine>;
 type LineForm = Form<AccountingVoucherLine, AccountingVoucher>;
 type Amounts = Pick<VoucherLine, 'borc' | 'alacak'>;
 
-/** Returns the side with an amount other than 0, debit first. Undefined if there is none. */
+/** Returns the side with an amount other than 0, debit first. */
 const filledSide = (line: Amounts) =>
   (['borc', 'alacak'] as const).find(name => !toBigOrZero(line[name]).eq(0));
 /** Returns an amount on one side, with an empty other side: { borc: '120', alacak: '' }. */
@@ -76,7 +76,7 @@ export function divideAmongCostCenters(
 
 /**
  * Returns a line's description in the company's format: "[turu] [fisno]" gives "S F-100". It knows [turu], [fisno],
- * [aciklama] and [tarih]; others stay as they are. Missing values leave nothing. Changes nothing.
+ * [aciklama] and [tarih]; others stay as they are. Missing values leave nothing.
  */
 export function describeLine(format: string, line: VoucherLine): string {
   const parts: Values = {
@@ -161,8 +161,8 @@ const accountRule: FieldRule<AccountingVoucherLine, AccountingVoucher> = {
 };
 
 /**
- * Returns the text that stops the save, for the form to show, unless the line has an account, a rate above 0, and an
- * amount above 0 in either debit or credit, not in both. Undefined if all is right.
+ * Returns why the line can't be saved: it needs an account, a rate above 0, and an amount above 0 in either debit or
+ * credit, not in both.
  */
 function checkAmounts(form: LineForm): string | undefined {
   const sides = (['borc', 'alacak'] as const).map(name => toBigOrZero(form.values[name]));
@@ -173,8 +173,8 @@ function checkAmounts(form: LineForm): string | undefined {
 }
 
 /**
- * Returns an error if a purchase or sale names no customer or supplier, though the company wants that for its reports
- * to the tax office.
+ * Returns why the line can't be saved if a purchase or sale names no customer or supplier, though the company wants
+ * that for its reports to the tax office.
  */
 const checkCustomer = (form: LineForm): string | undefined =>
   isYes(form.parameter('muh.muhasebefisi.formbabsdecarizorunlu')) &&
@@ -184,8 +184,8 @@ const checkCustomer = (form: LineForm): string | undefined =>
     : undefined;
 
 /**
- * Returns the text that stops the save, for the form to show, if only some of the document's kind, number and date are
- * given, though the company wants all or none. Undefined if all is right or the company doesn't care.
+ * Returns why the line can't be saved if only some of the document's kind, number and date are given, though the
+ * company wants all or none.
  */
 function checkDocument(form: LineForm): string | undefined {
   if (!isYes(form.parameter('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;
@@ -197,7 +197,6 @@ function checkDocument(form: LineForm): string | undefined {
   return given.size > 1 ? 'Belge No , Belge Tarihi ve Belge Türü boş bırakılamaz!' : undefined;
 }
 
-/** Changes a line of an accounting voucher. */
 export const VoucherLineForm = defineLineForm<AccountingVoucherLine, AccountingVoucher>({
   code: 'Muh1201Kalemler',
   initialValues: form => ({

@@ -57,7 +57,6 @@ const createCancelAction = (
   },
 });
 
-/** Cancels a voucher, and takes that back. */
 const cancelActions = [
   createCancelAction('iptalet', 'İptal Et', {
     title: 'Muhasebe Fişi İptal Edilecek!',
@@ -86,7 +85,6 @@ const copyVoucherAction: ListAction<AccountingVoucherRow> = {
   },
 };
 
-/** Lists the accounting vouchers. */
 export const VoucherList = defineList<AccountingVoucherRow>({
   code: 'Muh1200',
   title: 'Muhasebe Fişleri Listesi',

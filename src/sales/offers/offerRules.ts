@@ -4,8 +4,8 @@ import type { OfferRow } from '@/core/records/documents';
 import { type Conversion, saleKindQuestion } from '@/framework/records/documentConversion';
 
 /**
- * Returns why an offer can't become an order or an invoice, as a text for the user: it isn't accepted, some of it was
- * ordered, or all of it was invoiced. Undefined if it can. Shows nothing.
+ * Returns why an offer can't become an order or an invoice: it isn't accepted, some of it was ordered, or all of it was
+ * invoiced.
  */
 function conversionRefusal(row: OfferRow): string | undefined {
   if (row.onay !== ACCEPTED) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';
@@ -18,8 +18,8 @@ function conversionRefusal(row: OfferRow): string | undefined {
 const ORDER_KIND_BY_OFFER_KIND: Record<string, string> = { 1: '2', 2: '1' };
 
 /**
- * Returns how an offer becomes another type of document; makes none itself. Only accepted offers can of which nothing
- * was ordered. `kindFor` returns the new document's `turu`, or a question for the user.
+ * Returns how an offer becomes another type of document. `kindFor` returns the new document's `turu`, or a question for
+ * the user.
  */
 const createConversion = (into: SifType, kindFor: Conversion<OfferRow>['kindFor']): Conversion<OfferRow> => ({
   from: 'TEK',
@@ -37,7 +37,7 @@ export const offerToInvoice = createConversion('FAT', row =>
   String(row.turu) === '1' ? saleKindQuestion('FAT') : String(row.turu) === '2' ? '1' : undefined,
 );
 
-/** Returns why the offer's approval can't be changed any more: all of it was ordered. Undefined if it can. */
+/** Returns why the offer's approval can't be changed any more: all of it was ordered. */
 export const approvalRefusal = (row: OfferRow): string | undefined =>
   row.siparisdurum === '+ Siparis Tamam.'
     ? `Tamamı Sevk edilmiş tekliflerin Fiş No(${row.fisno})onay durumu değiştirilemez.`

@@ -14,7 +14,6 @@ import { MOVEMENTS_RIGHT, serviceParameter, uninvoicedDispatchNotesOption } from
 /** Row colours: V: services that are sold, A: services that are bought. */
 const BACKGROUND_BY_KIND: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };
 
-/** Opens the documents in which the service was bought or sold. */
 const movementsAction = screenAction<ServiceItemRow>(
   'Scf2810',
   'Hizmet Hareketleri',

@@ -9,7 +9,7 @@ import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { serviceParameter, uninvoicedDispatchNotesOption } from './serviceParts';
 
-/** Returns the service that the list was opened for; undefined if it was opened without one. */
+/** Returns the service that the list was opened for. */
 const openedService = ({
   screenParams,
 }: ListContext): Pick<ServiceItemRow, '_key' | 'hizmetkartkodu' | 'aciklama'> | undefined =>
