@@ -13,7 +13,7 @@ import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { hoursAndMinutes, openVisitsOutsideRoute, type StoredVisit } from './routeDay';
-import { type ValueOrReason, valueOrReason, visitsSinceLoad } from './visitRequests';
+import { type ValueOrReasonToShow, valueOrReason, visitsSinceLoad } from './visitRequests';
 
 interface Props {
   componentId: string;
@@ -33,7 +33,7 @@ export function VisitOutsideRouteScreen({
   gun,
 }: Props) {
   const [chosen, setChosen] = useState<AccountRow | null>(null);
-  const [account, setAccount] = useState<ValueOrReason<Account>>();
+  const [account, setAccount] = useState<ValueOrReasonToShow<Account>>();
   const [busy, setBusy] = useState(false);
   const running = openVisitsOutsideRoute(visits);
 

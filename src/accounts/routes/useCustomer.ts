@@ -9,7 +9,7 @@ import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { type CallArguments, rowsOf, webservice } from '@/core/webservice';
 import type { Choice } from '@/framework/list/types';
-import { type ValueOrReason, valueOrReason } from './visitRequests';
+import { type ValueOrReasonToShow, valueOrReason } from './visitRequests';
 
 /** Which bookings count for the balances. */
 interface BalanceFilter {
@@ -76,7 +76,7 @@ export interface CustomerState {
  * the screen and anything was saved meanwhile; an account that is shown stays if that fails.
  */
 export function useCustomer(componentId: string, key: Key, addressKey: Key): CustomerState {
-  const [account, setAccount] = useState<ValueOrReason<Account>>();
+  const [account, setAccount] = useState<ValueOrReasonToShow<Account>>();
   const [balances, setBalances] = useState<Balances>();
   const [filter, setFilter] = useState<BalanceFilter>({ operationType: '', branch: '' });
   const [operationTypes, setOperationTypes] = useState<Choice[]>([]);

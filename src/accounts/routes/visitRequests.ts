@@ -37,9 +37,9 @@ const NEW_DAY = 'Yeni bir gün başladı. Bugünün rotasıyla devam edin.';
  * What the server has sent or, if it hasn't, why: a translated text that the caller shows. `refused`: the server has
  * received the call and said no.
  */
-export type ValueOrReason<T> = { value: T } | { reason: string; refused?: true };
+export type ValueOrReasonToShow<T> = { value: T } | { reason: string; refused?: true };
 
-export const valueOrReason = <T>(outcome: CallOutcome<T>): ValueOrReason<T> =>
+export const valueOrReason = <T>(outcome: CallOutcome<T>): ValueOrReasonToShow<T> =>
   outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: failureReason(outcome) };
 
 const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
@@ -51,13 +51,13 @@ async function fetchRows<T>(
   limit = 500,
   sort?: { field: string; sorttype: 'ASC' | 'DESC' },
   donem_kodu = data.donem_kodu,
-): Promise<ValueOrReason<T[]>> {
+): Promise<ValueOrReasonToShow<T[]>> {
   const query = { filters, sorts: sort ? [sort] : [], params: {}, limit, offset: 0, donem_kodu };
   const answer = valueOrReason(await webservice.call<T[]>(method, query, { callerShowsRefusal: true }));
   return 'value' in answer ? { value: answer.value ?? [] } : answer;
 }
 
-async function fetchServerTime(): Promise<ValueOrReason<ServerTime>> {
+async function fetchServerTime(): Promise<ValueOrReasonToShow<ServerTime>> {
   const answer = valueOrReason(
     await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { callerShowsRefusal: true }),
   );
@@ -73,7 +73,7 @@ const userFilter = () => equalsFilter('_key_sis_kullanici', data.kullaniciKey);
  * Fetches what the user has recorded on a day, in the order of time: starts and ends of the day and of visits, and
  * documents made on the way. `period`: number of the fiscal period, if it isn't the present one.
  */
-const fetchVisits = (date: string, period?: number): Promise<ValueOrReason<StoredVisit[]>> =>
+const fetchVisits = (date: string, period?: number): Promise<ValueOrReasonToShow<StoredVisit[]>> =>
   fetchRows<StoredVisit>(
     'dag_rota_ziyaret_listele',
     [
@@ -90,7 +90,7 @@ const fetchVisits = (date: string, period?: number): Promise<ValueOrReason<Store
  * Fetches the customers of the user's route for a day, in the planned order. [] if he has no active route then; if he
  * has several, only the first counts.
  */
-async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCustomer[]>> {
+async function fetchRouteCustomers(date: string): Promise<ValueOrReasonToShow<RouteCustomer[]>> {
   const routes = await fetchRows<{ _key: Key }>(
     'dag_rota_listele',
     [
@@ -126,7 +126,7 @@ async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCus
  * reason if any part is missing, because with half of it a day could be started twice. Also finds out what became of
  * earlier visits that got no answer, and tells him about those of earlier days.
  */
-export async function fetchDay(): Promise<ValueOrReason<RouteDay>> {
+export async function fetchDay(): Promise<ValueOrReasonToShow<RouteDay>> {
   if (!userKeys().length) return { reason: translate._(MAY_NOT_LIST_USERS) };
   const now = await fetchServerTime();
   if ('reason' in now) return now;
@@ -167,7 +167,7 @@ async function resolveUnansweredVisit(
  * Fetches the highest odometer reading ever recorded for the user's vehicle, in whole kilometres, whoever has entered
  * it. 0 if there is none.
  */
-export async function fetchLastOdometer(): Promise<ValueOrReason<number>> {
+export async function fetchLastOdometer(): Promise<ValueOrReasonToShow<number>> {
   const rows = await fetchRows<StoredVisit>(
     'dag_rota_ziyaret_listele',
     [equalsFilter('_key_scf_sevkaraci', data.ontanimli__key_scf_sevkaraci)],
@@ -239,7 +239,7 @@ export const visitsSinceLoad = new Observable<readonly StoredVisit[]>([]);
  * knows whether it is stored. If an earlier try turns out to be stored, nothing is sent, and the user is told which of
  * his later input is missing there. `day`: the only day on which it may be saved.
  */
-export async function saveVisit(visit: NewVisit, day?: string): Promise<ValueOrReason<true>> {
+export async function saveVisit(visit: NewVisit, day?: string): Promise<ValueOrReasonToShow<true>> {
   const identity = identityOf(visit);
   let reason = '';
   let visitToSend: object = visit;

@@ -40,7 +40,7 @@ const branchName = (key: string) => data.subeler.find(one => keyText(one._key) =
 
 /**
  * Fetches the online banks of a branch, given by its key; '0' for all branches that the user may see. Their balances
- * are those that the server has stored: it doesn't ask the banks. The caller shows why it failed.
+ * are those that the server has stored: it doesn't ask the banks. If that fails, the caller shows why.
  */
 const fetchBanks = (branch: string): Promise<CallOutcome<OnlineBank[]>> =>
   webservice.call(

@@ -86,9 +86,8 @@ type PlanSummary = Pick<PaymentPlanRow, '_key'> &
   Partial<Pick<PaymentPlanRow, 'aciklama' | 'kodu' | 'doviz' | 'ilksatirodemetipi'>>;
 
 /**
- * The state of the payment screen: by which methods an invoice can be paid, and how much is paid by each. It hands the
- * payments back to the document screen, which saves the invoice. Amounts are in the invoice's currency, those of a
- * method in the method's.
+ * The state of the payment screen: by which methods an invoice can be paid, and how much is paid by each. Amounts are
+ * in the invoice's currency, those of a method in the method's.
  */
 export class PaymentModel {
   /** 'failed': something wasn't read, so nothing can be paid until `load` succeeds. */
@@ -109,8 +108,7 @@ export class PaymentModel {
 
   /**
    * Takes over the payments entered before if the invoice's plan and currency are still the same, else begins with
-   * none. Reads nothing: call `load` next. `closeWithAnswer` closes the screen and hands the payments to the document
-   * screen.
+   * none. Reads nothing: call `load` next.
    */
   constructor(
     private readonly props: PaymentProps,

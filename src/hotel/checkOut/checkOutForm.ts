@@ -42,7 +42,6 @@ const needsCashBox = (form: OpenCheckOut): boolean =>
   closesBalances(form) &&
   openBalance('E', [], balancesIn(form)).gt(0);
 
-/** Closes the balances if the user has agreed to that, and sends the check-out with its movements. */
 const sendCheckOut: WriteCall = (_, form, send) => {
   const owed = balancesIn(form);
   const read = { owed, closes: closesBalances(form), shown: form.record.shown };

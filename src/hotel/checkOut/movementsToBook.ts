@@ -38,10 +38,7 @@ function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[
   return payments;
 }
 
-/**
- * Returns all that the check-out will book: the payments without change, what closes the rest of the agency's balance,
- * and of the guest's if the user has agreed to close it unpaid.
- */
+/** Returns all that the check-out will book: the payments without change, and what closes the rest of the balances. */
 export function movementsToBook(form: OpenCheckOut): CheckOutMovement[] {
   const payments = paymentsWithoutChange(form);
   const [agencyCurrency = ''] =

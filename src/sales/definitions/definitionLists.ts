@@ -90,7 +90,6 @@ const footerCardList = (
     remove: { method: `${table}_sil`, entityName },
   });
 
-/** Discounts that documents can have below their lines. */
 export const DiscountCardList = footerCardList(
   'Scf2820',
   'İndirim Kartları',
@@ -98,7 +97,6 @@ export const DiscountCardList = footerCardList(
   'İndirim Kartı',
   'indirimkodu',
 );
-/** Costs that documents can have below their lines. */
 export const CostCardList = footerCardList(
   'Scf2840',
   'Masraf Kartları',
