@@ -45,7 +45,6 @@ import { ChequeTotals } from './ChequeTotals';
 import { nextChequeNumber } from './chequeNumber';
 
 const LINES = 'm_ceksenet';
-/** The group of authority codes for cheque slips. */
 const AUTHORITY_GROUP = 19;
 
 const BANK_FIELDS = 'bankaadi subekodu hesapno iban';

@@ -11,7 +11,6 @@ import {
 import type { FieldStates } from '@/framework/form/types';
 import { lockedWhen } from '@/framework/form/vouchers';
 
-/** Group of the authority codes for accounts. */
 const AUTHORITY_GROUP = 20;
 
 /** Fields that only accounts of some kinds have, by `hesapcinsi`. */

@@ -46,7 +46,6 @@ const createInfoOption = (
     requestPart: () => ({}),
   }) satisfies ListOption<AccountName | undefined>;
 
-/** Lists the bookings on an account of the ledger. */
 export const LedgerMovementList = defineList<LedgerMovement, AccountName | undefined>({
   code: 'Muh1010',
   title: 'Muhasebe Hesap Hareketleri Listesi',

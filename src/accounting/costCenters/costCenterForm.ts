@@ -1,7 +1,6 @@
 import type { CostCenter } from '@/core/records/accounting';
 import { defineForm } from '@/framework/form/defineForm';
 
-/** Group of the authority codes for cost centres. */
 const AUTHORITY_GROUP = 3;
 
 export const CostCenterForm = defineForm<CostCenter>({

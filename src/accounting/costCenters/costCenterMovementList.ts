@@ -13,7 +13,6 @@ const costCenterOfList = ({ screenParams }: ListContext): CostCenterName =>
   screenParams.parameters?.dataScreen ?? {};
 const statementReport = createStatementReport('muh.muh1000.05');
 
-/** Lists the bookings on a cost centre. */
 export const CostCenterMovementList = defineList<CostCenterMovement>({
   code: 'Muh1110',
   title: 'Masraf Merkezi Hareketleri Listesi',

@@ -7,7 +7,6 @@ export const CLOSING = '5';
 export const OPENING = '6';
 export const RATE_DIFFERENCE = '7';
 
-/** In vouchers of these kinds, debit and credit have to be equal. */
 const BALANCED_KINDS = ['1', RECEIPT, PAYMENT, RATE_DIFFERENCE];
 
 /** Rights to add a voucher, by kind. Nobody can add exchange differences in the app. */

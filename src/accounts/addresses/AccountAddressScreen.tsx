@@ -22,7 +22,6 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NO_DEVICE_POSITION, navigationAppsFor, positionOf, roundDegrees, routeUrl } from './navigationApps';
 
-/** Where the loading of the addresses stands. */
 type LoadState =
   | { status: 'loading' }
   | { status: 'failed'; reason: string }

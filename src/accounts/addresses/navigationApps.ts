@@ -9,7 +9,6 @@ export type AddressPosition = {
 export const NO_DEVICE_POSITION =
   'Cihazın mevcut konum bilgisi alınamadı. İnternetinizi, konum bilginizi ve uygulama izinlerinizi kontrol ediniz. ';
 
-/** Returns degrees as a number, 0 if they are missing or no number. */
 const parseDegrees = (value: unknown): number => Number(value) || 0;
 
 /**

@@ -217,7 +217,6 @@ export const AccountForm = defineForm<Account>({
       _key_sis_sube: branchToSend(body, form),
       ...(isNewAccount && {
         potansiyel: body.potansiyel || (isProspectForm(form) ? 'E' : 'H'),
-        // The first address is the main one.
         m_adresler: body.m_adresler.map((line: Values, i: number) => ({ ...line, anaadres: i ? '0' : '1' })),
       }),
       ...(needsMessageConsent(form) && { acikrizaformuonayi: 't' }),

@@ -19,7 +19,6 @@ export interface VisitDetails {
   km?: string;
   note: string;
 }
-/** What `askVisitDetails` asks. */
 interface VisitQuestion {
   title: string;
   text?: string;

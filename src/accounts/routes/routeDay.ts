@@ -18,7 +18,6 @@ export interface VisitedCustomer {
   _key_scf_carikart: LinkedWithKey<Account>;
   _key_scf_carikart_adresleri: LinkedWithKey<AccountAddress>;
 }
-/** A customer of today's route. */
 export type RouteCustomer = VisitedCustomer &
   Pick<RouteStop, '_key' | 'sirano'> &
   Partial<Pick<RouteStop, 'surucunotu' | 'ongorulensaat'>>;

@@ -52,7 +52,6 @@ async function fetchBalances(key: Key, { operationType, branch }: BalanceFilter)
   return { row: findRowByKey(rows, key), overdue: due && (due[0]?.vadesigecentutar ?? 0) };
 }
 
-/** What `useCustomer` returns. */
 export interface CustomerState {
   /** Undefined until it is read. */
   account?: Account;
@@ -63,7 +62,7 @@ export interface CustomerState {
   /** Undefined until they are read. */
   balances?: Balances;
   filter: BalanceFilter;
-  /** Key and name of the upper operation types; [] if there are none. */
+  /** Key and name of the upper operation types. */
   operationTypes: Choice[];
   /** Changes a part of the filter and reads the balances again. */
   changeFilter(part: Partial<BalanceFilter>): void;

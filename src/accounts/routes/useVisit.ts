@@ -32,7 +32,6 @@ function showTooFar(limit: number, metres: number): Promise<unknown> {
   return showWarningDialog(`${wanted} \n\n (${now})`);
 }
 
-/** What `useVisit` returns. */
 interface VisitState {
   isStarted: boolean;
   /** The device is being located, or the start or end is being saved. */

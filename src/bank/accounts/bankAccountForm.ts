@@ -1,10 +1,8 @@
 import type { BankAccount } from '@/core/records/bank';
 import { defineForm } from '@/framework/form/defineForm';
 
-/** Group of the authority codes for bank accounts. */
 const AUTHORITY_GROUP = 16;
 
-/** Adds a bank account of the company, or changes its data. */
 export const BankAccountForm = defineForm<BankAccount>({
   code: 'Bcs1001',
   leadingFields: ['hesapadi'],

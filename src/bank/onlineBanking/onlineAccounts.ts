@@ -56,7 +56,6 @@ export const formatBalance = ({ dovizadi, bakiye }: OnlineBankAccount): string =
 export function findBanks(banks: readonly BankBalances[], search: string): readonly BankBalances[] {
   const wanted = normalizeForSearch(search);
   if (!wanted) return banks;
-  /** Returns whether one of the texts contains the searched one. */
   const contains = (...texts: string[]) => texts.some(text => normalizeForSearch(text).includes(wanted));
   return banks.flatMap(bank => {
     if (contains(bank.aciklama, formatBalances(bank.bakiyeler))) return bank;

@@ -53,7 +53,6 @@ import {
 } from './slipKinds';
 
 const LINES = 'm_kalemler';
-/** The group of authority codes for bank slips. */
 const AUTHORITY_GROUP = 17;
 
 /**

@@ -2,7 +2,6 @@ import { keyOf } from '@/core/keys';
 import type { CashBox } from '@/core/records/cash';
 import { defineForm } from '@/framework/form/defineForm';
 
-/** Adds a cash box, or changes its name and other data. */
 export const CashBoxForm = defineForm<CashBox>({
   code: 'Scf3001',
   title: 'Kasa Kartı',

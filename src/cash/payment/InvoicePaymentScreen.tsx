@@ -170,7 +170,6 @@ function PaymentEntry({ payment, isFinishing }: { payment: PaymentModel; isFinis
   );
 }
 
-/** Shows an amount with its currency below a title. */
 const LabelledAmount = ({ title, value, currency }: { title: string; value: unknown; currency: string }) => (
   <View style={styles.amount}>
     <Text style={styles.label}>{translate._(title)}</Text>

@@ -162,7 +162,6 @@ export interface AuthorityCode {
 }
 
 interface InvoiceCurrency {
-  /** Key of the currency. */
   currency: Key;
   /** Whether that isn't the company's main currency. */
   isForeign: boolean;

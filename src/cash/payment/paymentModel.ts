@@ -348,7 +348,6 @@ export class PaymentModel {
     return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.')}`;
   }
 
-  /** The method for which the app has filled in an amount. */
   private get prefilledMethod(): PaymentMethod | undefined {
     const payments = this.payments.get();
     return this.paymentMethods.find(({ id }) => payments[id]?.own || payments[id]?.rest);

@@ -49,7 +49,6 @@ import { expenseAmounts } from './expenseAmounts';
 import { confirmStillOwed, hotelLinkedFields, isHotelPayment, loadStay } from './hotelPayment';
 import { kindCodeOf, kindOf, kindSpecificFields, slipKindNames, slipKinds } from './slipKinds';
 
-/** Group of authority codes for money that moves in cash. */
 const CASH_AUTHORITY_GROUP = 14;
 
 const CASH_BOX = '_key_scf_kasa';

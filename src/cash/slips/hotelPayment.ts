@@ -27,7 +27,6 @@ const REFUND = 'OODM';
 
 /** Returns whether the slip is a payment for a hotel stay, or a refund of one. */
 export const isHotelPayment = (form: Form<CashSlip>): boolean => ['OTAH', REFUND].includes(kindCodeOf(form));
-/** Returns whether the hotel gives money back. */
 const isRefund = (form: Form<CashSlip>): boolean => kindCodeOf(form) === REFUND;
 
 /** Form values with the accounts of guest and agency, as `loadStay` has read them for a new slip. */

@@ -16,7 +16,6 @@ interface SeriesSwitch {
 export interface ChartKind {
   code: string;
   label: string;
-  /** How many days it shows after the first one. */
   daysAfterFirst: number;
   /**
    * Returns the day after a step ahead (1) or back (-1). Called for the first and the last shown day; `end` is the last

@@ -105,7 +105,6 @@ export interface CheckOutMovement {
   yereltutar: Decimal;
 }
 
-/** The field that holds the payments. */
 export const PAYMENTS = 'm_odemeler';
 /** Returns what the stay owes before the payments in the form. */
 export const balancesIn = (form: OpenCheckOut): Balances => form.record.balances!;
@@ -123,9 +122,8 @@ export const closesBalances = (form: OpenCheckOut): boolean =>
 /** Returns the sum of the payments in the form, in the main currency. */
 export const totalPaid = (form: OpenCheckOut): Big => sumField(form.lines(PAYMENTS), 'yereltutar');
 
-/** "E": the guest, "A": his agency. */
 export const PAYERS = ['E', 'A'] as const;
-/** Returns what one of the two has paid. Payments that name nobody are the guest's. */
+/** Returns the payments of one payer. Payments that name nobody are the guest's. */
 export const paymentsOf = <P extends Pick<PaymentValues, 'odemeturu'>>(
   payer: Payer,
   payments: readonly P[],

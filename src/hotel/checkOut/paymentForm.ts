@@ -202,7 +202,6 @@ function refuseCardOverpayment(form: OpenPayment): SaveBlocker {
   return `${translate._('Nakit dışında para üstü verilmez. En çok:')} ${most} (${payerName(form, odemeturu!)})`;
 }
 
-/** A payment at the check-out. */
 export const CheckOutPaymentForm = defineLineForm<CheckOutPayment, CheckOut>({
   code: 'Ote1000CoutOdeme',
   title: 'Ödeme',

@@ -15,13 +15,11 @@ export const folioKindNames = {
   [folioKinds.refund]: 'Folyo İade',
   [folioKinds.credit]: 'Kredi Kapatma',
 };
-/** The right to add an entry, by its kind. */
 export const addRightByKind: Record<string, string> = {
   [folioKinds.charge]: 'ote.ote1200.02.01',
   [folioKinds.refund]: 'ote.ote1200.02.02',
   [folioKinds.credit]: 'ote.ote1200.02.03',
 };
-/** Returns a menu entry that opens the form for a new entry of this kind. */
 const newEntryAction = (key: string, text: string, selectedMenuItem: string) =>
   newRecordAction(key, text, { selectedMenuItem }, { right: addRightByKind[selectedMenuItem] });
 

@@ -13,7 +13,6 @@ import { openedKind, stayLabel } from './reservationStates';
 
 /** Guests who are expected, are here, or wait for a room. Others have no room to change. */
 const STATES_WITH_ROOM = ['R', 'K', 'B'];
-/** The state "clean" of a room. */
 const CLEAN = 'T';
 
 /**

@@ -7,7 +7,6 @@ import { isSameFieldValue } from '@/framework/form/template';
 import type { Form, FormValues, Values } from '@/framework/form/types';
 import { contractKey } from './contractChoices';
 
-/** The field that holds the guests. */
 export const GUESTS = 'm_misafirler';
 
 /** The price of all nights together, as the reservation's form shows it. */
