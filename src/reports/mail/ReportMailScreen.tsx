@@ -52,15 +52,12 @@ export function ReportMailScreen({
   const invalidField = useObservable(model.invalidField);
 
   useUnsavedCheck(() => model.hasMessage);
-  /** Closes the screen without an answer, after a question if a message is typed. */
   const leave = useLeaveScreen(async () => {
     if (await model.confirmLeaving()) navigation.pop(componentId);
   });
-  /** Sends the mail, and closes the screen if that has worked. */
   async function send() {
     if (await model.send()) navigation.closeWithAnswer(componentId, true);
   }
-  /** Opens the address book and adds the chosen people's addresses to the field. Adds none if the user goes back. */
   async function addFromAddressBook(field: 'to' | 'bcc') {
     const cards = await navigation.openScreen<Pick<PhoneBookRow, 'eposta'>[]>('Sis4800', ADDRESS_BOOK_PARAMS);
     model.addAddresses(field, cards?.flatMap(({ eposta }) => eposta || []) ?? []);
@@ -71,9 +68,6 @@ export function ReportMailScreen({
     navigation.isRegistered('Sis4800')
       ? [{ icon: 'search' as const, label: 'Rehber', onPress: () => void addFromAddressBook(field) }]
       : [];
-  /**
-   * Returns what to show below the field if one of its addresses was invalid at the last try to send. Undefined if not.
-   */
   const addressError = (field: 'to' | 'bcc') =>
     invalidField === field ? 'E-mail yazım formatı hatalı' : undefined;
 

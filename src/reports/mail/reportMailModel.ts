@@ -59,7 +59,8 @@ const confirmSendingAgain = async (addresses: string): Promise<boolean> =>
   })) === 'Evet';
 
 /**
- * A mail with a report attached while the user writes it. What he has typed is stored on the device until it is sent.
+ * A mail with a report attached while the user writes it. The typed message is stored on the device until the mail is
+ * sent or the user discards it.
  */
 export class ReportMailModel {
   /** What the user has typed. `from` is one of the addresses in `senders`. */
@@ -73,8 +74,8 @@ export class ReportMailModel {
   /** Templates that fit the report. */
   readonly templates = new Observable<MailTemplateRow[]>([]);
   /**
-   * The chosen template; key "" for none. `html`: its text, filled in by the server, which replaces the typed message.
-   * `isLoading`: the text is still to come, and the mail can't be sent.
+   * The chosen template; key "" for none. `html`: its text. `isLoading`: the text is still to come, and the mail can't
+   * be sent.
    */
   readonly template = new Observable<{ key: string; html?: string; isLoading?: boolean }>({ key: '' });
   readonly isSending = new Observable(false);
@@ -136,10 +137,7 @@ export class ReportMailModel {
     if (template) await this.chooseTemplate(keyText(template._key));
   };
 
-  /**
-   * Changes what the user has typed, such as { subject: 'Fatura' }. Stores a changed message on the device, and no
-   * longer marks an invalid address.
-   */
+  /** Changes what the user has typed: { subject: 'Fatura' }. */
   change(part: Partial<ReturnType<typeof this.mail.get>>): void {
     this.invalidField.set(undefined);
     this.mail.change(part);
@@ -147,7 +145,6 @@ export class ReportMailModel {
       void messageDrafts.save(this.draftName, part.message, this.possibleRecipients);
   }
 
-  /** Adds addresses to a field. Changes nothing if there are none. */
   addAddresses(field: 'to' | 'bcc', addresses: string[]): void {
     if (addresses.length) this.change({ [field]: addAddresses(this.mail.get()[field], addresses) });
   }
@@ -181,9 +178,8 @@ export class ReportMailModel {
   };
 
   /**
-   * Sends the mail through the server. Returns true, after telling the user, once the server has it. Returns false
-   * after telling him why: an address is invalid, the server has refused it, or there was no answer. Asks him first if
-   * an earlier try may have reached the same people. What he has typed stays until it is sent.
+   * Sends the mail through the server. Asks the user first if an earlier try may have reached the same people. Returns
+   * true once the server has it, which the user is told, too. What he has typed stays until then.
    */
   async send(): Promise<boolean> {
     const { from, subject, message, ...typed } = this.mail.get();
@@ -243,12 +239,11 @@ export class ReportMailModel {
   }
 
   /**
-   * Asks whether to discard the typed message; false if the user wants to stay. Otherwise deletes its draft. Returns
-   * true without asking if nothing is typed. While the mail is being sent it returns true at once and keeps the draft
-   * in case that fails.
+   * Asks whether to discard the typed message, and deletes its draft. While the mail is being sent it returns true
+   * without asking and keeps the draft, in case that fails.
    */
   async confirmLeaving(): Promise<boolean> {
-    // Sending goes on without the screen. If it fails, the draft is restored when the report is mailed again.
+    // Sending goes on without the screen.
     if (this.isSending.get()) return true;
     const text = this.possibleRecipients
       ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'

@@ -37,8 +37,8 @@ const PERHAPS_STORED =
   'Sunucudan yanıt alınamadı, değişikliğin kaydedildiği kesin değil. Kayıtlı listeye bakın.';
 
 /**
- * Above a report's parameters: lets the user choose, save and delete named sets of them. Also shows the report that is
- * being fetched, with a button to stop waiting.
+ * Above a report's parameters: named sets of them that the user can choose, save and delete, and the report that is
+ * being fetched.
  */
 export function ReportBar({ form: live }: { form: LiveForm }) {
   const form = live as FormModel;
@@ -48,10 +48,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
   const [chosen, setChosen] = useState<string>();
   const [isBusy, setIsBusy] = useState(false);
 
-  /**
-   * Fetches the saved sets and shows them. {} if there are none. Returns undefined after telling the user that it
-   * failed.
-   */
+  /** Fetches the saved sets and shows them. {} if there are none. */
   async function fetchSets(): Promise<SavedSets | undefined> {
     const outcome = await callForSavedSets(report);
     const found = outcome.state === 'done' ? { ...outcome.reply.result } : undefined;
@@ -90,7 +87,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
 
   /**
    * Fetches all sets, changes them and sends them back, because the server only stores them together. Returns true if
-   * that has worked; otherwise the user has been told.
+   * that has worked.
    */
   const changeStoredSets = (change: (sets: SavedSets) => void) =>
     whileBusy(async () => {

@@ -22,11 +22,8 @@ const defineEntryForm = <Line>(
     ...more,
   });
 
-/** Adds or changes a filter of a report. */
 export const ReportFilterForm = defineEntryForm<ReportFilter>('Rpr2101Filtreler', 'filtreler', {
   fieldStates: form => filterFieldStates(form.values.filtreturu),
 });
-/** Adds or changes a field by which a report is grouped. */
 export const ReportGroupingForm = defineEntryForm<ReportGrouping>('Rpr2101Gruplama', 'gruplama');
-/** Adds or changes a field by which a report is sorted. */
 export const ReportSortingForm = defineEntryForm<ReportSorting>('Rpr2101Siralama', 'siralama');

@@ -10,9 +10,7 @@ import type { Values } from '@/framework/form/types';
 export interface ReportContext {
   /** What the form was opened with: values by the names of the report's parameters. */
   screenParams: Values;
-  /** The user's branches. */
   branches: readonly UserBranch[];
-  /** The user's warehouses. */
   warehouses: readonly UserWarehouse[];
   /** First and last day of the fiscal period. */
   fiscalPeriod: { from: string; to: string };

@@ -16,7 +16,6 @@ export const LINES_FIELDS = ['filtreler', 'gruplama', 'siralama'];
 export const parameterNames = (form: FormModel): string[] =>
   [...form.neverShownNames, ...form.sentNames].filter(name => !name.startsWith('$'));
 
-/** Returns the server's definition of a form's field. Undefined if the form has no such field. */
 export const fieldDefinition = (form: FormModel, name: string): FieldDefinition | undefined =>
   form.widgetTypeOf(name) === undefined ? undefined : form.observableField(name).get().field;
 
@@ -31,7 +30,7 @@ export function linesToSend(form: FormModel, linesField: string): Values[] {
 
 /**
  * Returns all parameters of a report by name, hidden ones included, as a new object: keys for chosen records, "" for
- * empty fields, and lists of filters, groupings and sortings. Asks the server nothing.
+ * empty fields, and lists of filters, groupings and sortings.
  */
 export function currentParameters(form: FormModel): Values {
   const states = form.def.fieldStates?.(form) ?? {};
@@ -76,7 +75,7 @@ export async function fetchParameters(form: FormModel): Promise<Values | undefin
   }
 }
 
-/** Returns whether no record is chosen: the key is 0, "" or missing. */
+/** Whether no record is chosen: the key is 0, "" or missing. */
 const isEmptyKey = (value: unknown) => !keyText(value);
 /** Returns the value as a list with one element; a list that has one element already stays as it is. */
 const asList = (value: unknown) => (Array.isArray(value) && value.length === 1 ? value : [value]);
@@ -112,12 +111,11 @@ const changesForReport: Record<string, (parameters: Values) => Values> = {
 };
 
 /**
- * Returns a report's parameters as the server expects them in a request for this report. A range of codes with only one
- * end is sent as empty. Sends nothing itself, and changes nothing in `parameters`.
+ * Returns a report's parameters as the server expects them. A range of codes needs both ends: with only one it is sent
+ * as empty.
  */
 export function createRequest(report: string, parameters: Values): Values {
   const request: Values = { ...parameters, ...changesForReport[report]?.(parameters), yazdir: true };
-  // The server expects a range of codes with both ends, or none.
   if (request.kodu1 === 0 || request.kodu2 === 0) Object.assign(request, { kodu1: '', kodu2: '' });
   return request;
 }
@@ -127,7 +125,6 @@ export function createRequest(report: string, parameters: Values): Values {
  * Undefined if nothing is missing, as in nearly all reports.
  */
 export function missingParameterText(report: string, request: Values): string | undefined {
-  /** Returns whether nothing is chosen: no value, or an empty list. */
   const empty = (value: unknown) => !value || (Array.isArray(value) && !value.length);
   if (
     report === 'per9031a' &&

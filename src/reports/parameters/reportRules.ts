@@ -223,10 +223,7 @@ const specialStates: Record<string, (values: Values) => FieldStates> = {
   }),
 };
 
-/**
- * Returns the states of a report's fields for the form's present values: which are shown or locked, and what can be
- * chosen in them. {} if the report has no rules.
- */
+/** Returns the states of a report's fields for the form's present values. */
 export function reportFieldStates(report: string, values: Values): FieldStates {
   const states: FieldStates = {};
   /** Adds to a field's state; what was set before for another property stays. */

@@ -24,7 +24,6 @@ const LIMIT_MS = 600_000;
 
 const NO_REPORT = 'Rapor alınamadı. Parametreler duruyor, tekrar deneyebilirsiniz.';
 
-/** By form, the report that is being fetched for it. */
 const runningReports = new WeakMap<Form, Observable<object | undefined>>();
 /**
  * Returns an observable that holds an object while a report is being fetched for this form, else undefined. Set it to
@@ -39,14 +38,13 @@ export function runningReport(form: Form): Observable<object | undefined> {
 interface FetchOptions {
   /** Also fetches the proposed address for a mail. */
   canBeMailed?: boolean;
-  /** The report is saved and not shown, so its screen needn't be in front. */
+  /** The report is saved and not shown. */
   isForFile?: boolean;
 }
 
 /**
- * Checks the form and fetches the report with its present parameters, as a PDF or a text. Returns undefined if a
- * parameter is missing, or the server sent no report: the user has been told why. Also returns undefined if he has
- * stopped waiting or closed the form. Waits until the form is in front again, unless `isForFile`.
+ * Checks the form and fetches the report with its present parameters. Undefined also if a parameter is missing, or if
+ * the user has stopped waiting or closed the form. Waits until the form is in front again, unless `isForFile`.
  */
 async function fetchReport(
   form: FormModel,
@@ -119,27 +117,24 @@ function designKind(form: FormModel): Printout['kind'] {
 
 /** What the form's buttons do with its report. All fetch it anew, and tell the user if that fails. */
 export const reportActions = {
-  /** Fetches the report and shows it on a screen of its own. */
+  /** Shows the report on a screen of its own. */
   async openViewer(form: FormModel): Promise<void> {
     const report = await fetchReport(form, designKind(form), { canBeMailed: true });
     if (report) printouts.openViewer(report);
   },
-  /**
-   * Fetches the report as a PDF and saves it in the Download folder. Returns false, after telling the user why, if it
-   * isn't there.
-   */
+  /** Saves the report as a PDF in the Download folder, and returns whether it is there. */
   async saveToDownloads(form: FormModel): Promise<boolean> {
     const report = await fetchReport(form, 'pdf', { isForFile: true });
     return !!report && printouts.saveToDownloads(report);
   },
-  /** Fetches the report as a PDF and opens the mail form with it. Waits until that is closed. */
+  /** Opens the mail form with the report as a PDF. */
   async openMailForm(form: FormModel): Promise<void> {
     const report = await fetchReport(form, 'pdf', { canBeMailed: true });
     if (report) await printouts.openMailForm(report);
   },
   /**
-   * Asks for a printer, fetches the report as the printer needs it, and prints it. Returns true only after a print on a
-   * Bluetooth printer.
+   * Asks for a printer, and prints the report in the form that it needs. True only after a print on a Bluetooth
+   * printer.
    */
   askPrinterAndPrint: (form: FormModel): Promise<boolean> =>
     printouts.askPrinterAndPrint(kind => fetchReport(form, kind), true),

@@ -6,8 +6,8 @@ import type { FormPatch, Values } from '@/framework/form/types';
 import { withShownTexts } from './listEntries';
 
 /**
- * Parameters of a report that a user has saved under a name. The server stores these objects. The server and devices
- * store it, so its fields keep their names.
+ * Parameters of a report that a user has saved under a name. The server and devices store it, so its fields keep their
+ * names.
  */
 export interface SavedSet {
   /** Values by parameter, with keys for chosen records. */
@@ -35,7 +35,7 @@ interface ReportTemplate {
 
 /**
  * Returns the set to be stored for a report's present parameters (see `currentParameters`). Only the first three
- * groupings and the first two sortings are stored. Stores nothing itself.
+ * groupings and the first two sortings are stored.
  */
 export function createSavedSet(sentParameters: Values, { widgetTypeOf, linePage }: ReportTemplate): SavedSet {
   const parameters: Values = {
@@ -64,7 +64,6 @@ export function createSavedSet(sentParameters: Values, { widgetTypeOf, linePage 
   };
 }
 
-/** Returns whether a saved value is the key of a record. */
 const isKey = (value: unknown) => hasKey(value) && /^\d+$/.test(String(value));
 
 /**

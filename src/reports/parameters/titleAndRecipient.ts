@@ -65,7 +65,6 @@ function onlyAccountKey(form: FormModel): unknown {
   return others.every(other => sameKey(other, key)) ? key : undefined;
 }
 
-/** A report doesn't wait longer for the proposed address. */
 const LIMIT_MS = 5000;
 
 /**

@@ -91,7 +91,6 @@ export function BluetoothPrintScreen(p: PrinterProps) {
     void load();
   }, []);
 
-  /** Closes the screen with true if a print was begun, else with false. */
   const leave = () => navigation.closeWithAnswer(p.componentId, hasPrinted.current);
   useBackHandler(() => {
     leave();
@@ -152,7 +151,6 @@ export function BluetoothPrintScreen(p: PrinterProps) {
     }
   }
 
-  /** Returns the field for the first or last page to print. */
   const pageField = (name: 'first' | 'last', label: string) => (
     <NuvNumberInput
       label={label}

@@ -31,14 +31,13 @@ interface PrintProgress {
 
 /** The app's connection to a Bluetooth printer. It prints one report after the other. */
 export const bluetoothConnection = {
-  /** Returns the printer that is connected now. Undefined if none is. */
   connectedPrinter: async (): Promise<PrinterDevice | undefined> =>
     (await bluetoothPrinter.isConnected()) ? connected : undefined,
 
   /**
-   * Prints packets after all earlier prints, with a pause of `pause` milliseconds after each. Returns true once all
-   * were sent, and also if the user has stopped the print. Returns false if the printer stopped taking packets: the
-   * ones before are on paper. Rejects if it can't be reached. The caller tells the user.
+   * Prints packets, with a pause of `pause` milliseconds after each. Returns true once all were sent, and also if the
+   * user has stopped the print. Returns false if the printer stopped taking packets: the ones before are on paper.
+   * Rejects if it can't be reached. The caller tells the user.
    */
   print: (
     device: PrinterDevice,
@@ -51,10 +50,7 @@ export const bluetoothConnection = {
       const { signal } = runningPrint;
       let done = false;
       let sent = 0;
-      /**
-       * Connects and sends all packets. Returns false if the printer stops taking them. Connects anew once if an old
-       * connection turns out to be dead.
-       */
+      /** Connects and sends all packets. Returns false if the printer stops taking them. */
       const send = async (): Promise<boolean> => {
         const isNew = await connect(device);
         onConnected(isNew);

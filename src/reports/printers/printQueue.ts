@@ -1,5 +1,4 @@
 const RETRIES = 3;
-/** Resolves after so many milliseconds. */
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /**

@@ -48,10 +48,7 @@ const TSC_HEAD = [
 /** Replaces letters that the printer's font doesn't have. */
 const TSC_LETTERS: Record<string, string> = { İ: 'I', ı: 'i', Ş: 'S', ş: 's', Ğ: 'G', ğ: 'g', '─': '_' };
 
-/**
- * Returns the commands by which a TSC printer prints a text as one label. Replaces only the letters that its font
- * lacks.
- */
+/** Returns the commands by which a TSC printer prints a text as one label. */
 function describeTscLabel(text: string): string {
   const lines = text.replace(CONDENSED_PRINT, ' ').split('\n');
   const print = lines.map((line, at) => {
@@ -71,7 +68,6 @@ const encodings: Record<PrinterKind, [write: (text: string) => string, page: Cod
   tsc: [describeTscLabel, 1254],
 };
 
-/** Returns the bytes to send to a printer of this kind so that it prints a report's text. */
 export function createPrinterBytes(kind: PrinterKind, text: string): Uint8Array {
   const [write, page] = encodings[kind];
   return encodeBytes(write(text), page);

@@ -9,7 +9,6 @@ export const packetSizeChoices = [64, 128, 256, 512].map(size => [size, String(s
 export const pauseChoices = [500, 1000, 1500, 2000].map(ms => [ms, String(ms / 1000)] as const);
 
 export interface PrinterSettings {
-  /** The chosen printer. Undefined if none was chosen yet. */
   device?: PrinterDevice;
   kind: PrinterKind;
   /** Size of a packet in bytes. */
@@ -22,7 +21,6 @@ export interface PrinterSettings {
 const storedChoice = <K>(options: readonly (readonly [K, string])[], value: unknown): K =>
   (options.find(([key]) => String(key) === String(value)) ?? options[0]!)[0];
 
-/** Returns the stored printer. Undefined if none was stored, or it can't be read. */
 function parseDevice(text: string | undefined): PrinterDevice | undefined {
   try {
     const device = text ? (parseJson(text) as PrinterDevice) : undefined;
@@ -34,7 +32,7 @@ function parseDevice(text: string | undefined): PrinterDevice | undefined {
 
 /** Settings of the Bluetooth printer. They are stored on the device, for all of its users. */
 export const printerSettings = {
-  /** Returns the stored settings. What was never stored has its first choice, and there is no printer. */
+  /** What was never stored has its first choice, and there is no printer. */
   async read(): Promise<PrinterSettings> {
     const [device, kind, packet, pause] = await Promise.all(
       ['selectedDevice', 'selectedBrand', 'selectedCacheSize', 'selectedDelayTime'].map(storage.get),
@@ -46,7 +44,7 @@ export const printerSettings = {
       pause: storedChoice(pauseChoices, pause),
     };
   },
-  /** Stores the settings on the device. Keeps the stored printer if `device` is undefined. Never rejects. */
+  /** Keeps the stored printer if `device` is undefined. Never rejects. */
   async write({ device, kind, packet, pause }: PrinterSettings): Promise<void> {
     await Promise.all([
       device && storage.set('selectedDevice', JSON.stringify(device)),

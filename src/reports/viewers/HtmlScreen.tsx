@@ -9,7 +9,6 @@ interface Props {
   pageTitle: string;
 }
 
-/** Shows an HTML text with a title. */
 export function HtmlScreen({ componentId, content, pageTitle }: Props) {
   return (
     <View style={{ flex: 1 }}>

@@ -10,7 +10,6 @@ const MAX_SIZE = 20;
 const LETTER_WIDTH = 0.61;
 const MARGIN = 12;
 
-/** Returns a font size between 5 and 20. */
 const limitSize = (size: number): number => Math.max(MIN_SIZE, Math.min(MAX_SIZE, size));
 
 /**
@@ -24,7 +23,6 @@ export const splitIntoLines = (text: string): string[] =>
     .replace(/\n\f\n\s*$/, '')
     .split('\n');
 
-/** Returns the number of letters in the longest line; 0 if there are no lines. */
 const longestLineLength = (lines: readonly string[]): number =>
   lines.reduce((most, line) => Math.max(most, line.length), 0);
 

@@ -2,7 +2,7 @@ import { Platform } from 'react-native';
 import { type Printout, printouts } from '@/ui/files/printouts';
 import type { BarAction } from './ActionBar';
 
-/** Returns whether the printout is a file that a user has stored, not a report. */
+/** Whether this is a file that a user has stored, and no report. */
 const isStoredFile = ({ mail }: Printout): boolean => mail?.reportCode === 'sis5100';
 
 /**
@@ -18,7 +18,6 @@ export function printoutActions(printout: Printout, close: () => void): BarActio
     onPress: () => void printouts.saveToDownloads(printout),
   };
   return [
-    // iPhones save files through their share dialog.
     ...(Platform.OS === 'ios' ? [] : [save]),
     { icon: 'share', text: 'Paylaş', onPress: () => void printouts.share(printout) },
     { icon: 'mail', text: 'E-Posta', onPress: () => void printouts.openMailForm(printout) },
