@@ -60,7 +60,7 @@ function requireLine({ doc }: OpenForm, { kalem_index }: Row): Row {
   return line;
 }
 
-/** Returns an empty form with its default values. Stores nothing. */
+/** Returns an empty form with its default values. */
 function createEmptyForm(ctx: CallContext): Row {
   const { db } = ctx;
   const [branch] = branchesOf(db, ctx.user);
@@ -222,7 +222,6 @@ function setQuantityFromVariants(line: Row, { db }: CallContext): Row {
   );
 }
 
-/** Adds a line with these variants of a product. */
 function addMaterialWithVariants(
   { doc }: OpenForm,
   card: Row,

@@ -37,7 +37,7 @@ const processes: Record<string, [name: string, marks: string, note?: string][]> 
   ],
 };
 
-/** Returns a new line with a product or service and its price. Stores nothing. */
+/** Returns a new line with a product or service and its price. */
 export function createServiceLine(db: Db, card: Row, unit: unknown, amount: string, depot: unknown): Row {
   const own = unitOf(card, unit)!;
   const currency = keyOf(own._key_sis_doviz1) || db.lira;

@@ -5,9 +5,9 @@ import type { Decimal, Linked } from '@/core/records/values';
 /** The values of an open service form: those of the server, and what only the form has. */
 export interface ServiceFormValues
   extends Omit<EditedServiceForm, 'teslimalanpersonel' | 'teslimedenpersonel'> {
-  /** The user who has taken the device in. Only his name is sent. */
+  /** The user who has taken the device in. */
   teslimalanpersonel: Linked<User> | '';
-  /** The user who has handed the device back. Only his name is sent. */
+  /** The user who has handed the device back. */
   teslimedenpersonel: Linked<User> | '';
   /** What the customer pays for purchased services, without VAT. */
   disalhizmet: Decimal;

@@ -27,15 +27,14 @@ export interface ServiceFormSummary extends Partial<ServiceFormRow> {
 export const draftKindOf = (formKey: unknown, accountKey?: unknown): string =>
   ['SHY', formKey, accountKey].map(keyText).join(' ');
 
-/** Returns whether this device has a draft with unsaved changes of this stored form. Asks neither server nor user. */
+/** Whether this device has a draft with unsaved changes of this stored form. */
 export const hasDraft = ({ _key }: Pick<ServiceFormRow, '_key'>): Promise<boolean> =>
   Draft.exists(draftKindOf(_key));
 export const HAS_DRAFT_TEXT = 'Kaydedilmemiş girdileriniz var: açıp kaydedin.';
 
 /**
- * Asks the server for a stored form as the list shows it. Null if this user's list doesn't have it: it was deleted, or
- * he may no longer see it. Undefined if the server refuses or doesn't answer; the user has been told why,
- * unless `options` say `silent`.
+ * Fetches a stored form as the list shows it. Null if this user's list doesn't have it: it was deleted, or he may no
+ * longer see it.
  */
 export async function fetchRow(
   app: Pick<AppServices, 'callServer'>,

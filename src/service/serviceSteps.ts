@@ -4,12 +4,12 @@ import type { ServiceStep } from '@/core/records/service';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 
-/** Returns whether the customer has to sign when a form takes this step. False without a step. */
+/** Whether the customer has to sign when a form takes this step. */
 export const requiresSignature = (step: ServiceStep | undefined): boolean =>
   isYes(step?.mobilimzapenceresiac);
-/** Returns whether the user has to enter the work done when a form takes this step. */
+/** Whether the user has to enter the work done when a form takes this step. */
 export const requiresWork = (step: ServiceStep): boolean => isYes(step.yapilanislempenceresiac);
-/** Returns whether new forms of the step's type begin with it. */
+/** Whether new forms of the step's type begin with it. */
 export const isFirstStep = (step: ServiceStep): boolean => isYes(step.baslangicsureci);
 
 /** Returns the key of the type of forms that take this step. Undefined, '' or 0 if the step belongs to every type. */
@@ -23,8 +23,8 @@ export const stepsOfType = (steps: readonly ServiceStep[], formType: unknown): S
   hasKey(keyOf(formType)) ? steps.filter(one => sameKey(formTypeOf(one), keyOf(formType))) : [];
 
 /**
- * Asks the server for the steps of all types of forms, or with `formType` (a key) only of that one, together with the
- * steps that belong to every type. Undefined if the server refuses or doesn't answer; the user has been told why.
+ * Fetches the steps of all types of forms, or with `formType` (a key) only of that one, together with the steps that
+ * belong to every type.
  */
 export async function fetchSteps(app: AppServices, formType?: unknown): Promise<ServiceStep[] | undefined> {
   const outcome = await app.callServer<ServiceStep[]>('shy_servisformu_tipi_sureci_getir');

@@ -71,7 +71,6 @@ export async function signSavedForm(
   for (;;) {
     const failure = await trySigning(app, askForSignature, signature, draft);
     if (!failure) return;
-    // When the login has ended the login screen comes next: the list of service forms goes on after that.
     if (!data.session_id) return draft.release();
     const [retryButton, reason] = failure === 'unsent' ? ['İmzayı Gönder', UNSENT] : ['İmzala', UNSIGNED];
     const question = `${signature.about}\n${translate._(reason)}`;
@@ -106,9 +105,9 @@ export async function signSavedForm(
 }
 
 /**
- * Leaves a signature for later, in its draft. Asks and sends nothing. An image that hasn't reached the server is sent
- * when the list of service forms is opened next. If the customer hasn't signed, tells the user so: he is only asked
- * again after the app was closed, or when the form is saved again.
+ * Leaves a signature for later, in its draft. An image that hasn't reached the server is sent when the list of service
+ * forms is opened next. If the customer hasn't signed, tells the user so: he is only asked again after the app was
+ * closed, or when the form is saved again.
  */
 function postponeSigning(app: AppServices, failure: SigningFailure, draft: Draft<PendingSignature>): void {
   if (failure === 'unsent' || !data.session_id) draft.release();
@@ -131,8 +130,7 @@ export async function signOlderForm(
 }
 
 /**
- * Does the work of `signOlderForm` for a signature that is in this draft: sends the image, or asks the user whether the
- * customer can sign now. Deletes the draft when the form is signed; else leaves it for later, see `postponeSigning`.
+ * Does what `signOlderForm` says for a signature that is in this draft, and deletes the draft when the form is signed.
  */
 async function continueSigning(
   app: AppServices,
@@ -153,7 +151,7 @@ async function continueSigning(
 /**
  * Goes on with all signatures that the device has stored, one after the other: sends them, deletes them from the server
  * if their form wasn't saved as it was signed, or asks the user whether the customer can sign now. Call it when the
- * list of service forms is opened. Does nothing if there are none.
+ * list of service forms is opened.
  */
 export async function finishPendingSignatures(
   app: AppServices,

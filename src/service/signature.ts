@@ -53,10 +53,7 @@ export interface PendingSignature {
   stays?: 0 | 1;
 }
 
-/**
- * Shows this text and a field to sign in, and waits. Returns the image as Base64, undefined if the customer doesn't
- * sign. Sends nothing.
- */
+/** Shows this text and a field to sign in. Returns the image as Base64, undefined if the customer doesn't sign. */
 export type AskForSignature = (about: string) => Promise<string | undefined>;
 
 export const SIGNATURE_TITLE = 'Mobil İmza';
@@ -71,10 +68,7 @@ const MAX_WAIT_MS = 20_000;
 /** For calls whose failure isn't shown, as the app tries again later. */
 export const SHORT_CALL: CallOptions = { silent: true, ms: MAX_WAIT_MS / 2 };
 
-/**
- * Asks the server for the signatures of a form, for all of its steps. [] if nobody has signed. Undefined if the server
- * refuses or doesn't answer; the user has been told why, unless `options` say `silent`.
- */
+/** Fetches the signatures of a form, for all of its steps. */
 export async function fetchSignatures(
   app: AppServices,
   formKey: unknown,
@@ -86,8 +80,8 @@ export async function fetchSignatures(
 }
 
 /**
- * Asks the server which copies of this very image it has for the same form and step: [] if it has none, several if the
- * network has sent it twice. Undefined if the server refuses or doesn't answer.
+ * Fetches the copies of this very image that the server has for the same form and step: several if the network has sent
+ * it twice.
  */
 const fetchCopies = async (
   app: AppServices,
@@ -99,11 +93,6 @@ const fetchCopies = async (
 /** What the customer signs. */
 type ContentToSign = Pick<PendingSignature, 'about' | 'total' | 'adresadi' | 'garantikapsaminda'>;
 
-/**
- * Returns what the customer signs for this form: the text that he reads (`about`), what he has to pay (`total`), the
- * name of his address, and whether he is under warranty. `total` is '0' under warranty, undefined if it isn't known;
- * then the text says so.
- */
 export const contentToSign = (form: ServiceFormSummary): ContentToSign => ({
   about: textToSign(form),
   total: amountOwed(form),
@@ -112,7 +101,7 @@ export const contentToSign = (form: ServiceFormSummary): ContentToSign => ({
 });
 
 /**
- * Decides what to do with a signature; does none of it. `form`: as it is now or will be saved; null if it was deleted.
+ * Decides what to do with a signature. `form`: as it is now or will be saved; null if it was deleted.
  * `storedSignatures`: those that the server has of the form, none if not given.
  * - "send": it is valid. The server may have it already.
  * - "sign": the customer has to sign, for the first time or because what he has to pay has changed.
@@ -168,7 +157,7 @@ export async function obtainSignature(
 
 /**
  * Returns a function that changes fields of this signature object, stores all of it in the draft, and waits until the
- * device has written that. Called without a change, it only stores. Sends nothing.
+ * device has written that. Called without a change, it only stores.
  */
 export const createDraftUpdater =
   (signature: PendingSignature, draft: Draft<PendingSignature>) =>

@@ -66,8 +66,8 @@ function formatLine(line: Partial<ServiceFormLine>): Row {
 }
 
 /**
- * Returns the pages of a line's form, made from those of the service form, which stay as they are: the page with the
- * fields, and one with variants if any are entered in this line. [] if the template has no page for material.
+ * Returns the pages of a line's form, made from those of the service form: the page with the fields, and one with
+ * variants if any are entered in this line. [] if the template has no page for material.
  */
 function linePages(pages: readonly Page[], line: Partial<ServiceFormLine>): Page[] {
   const page = pages.find(one => one.tagname === serviceSession.linesField);
@@ -81,9 +81,7 @@ function linePages(pages: readonly Page[], line: Partial<ServiceFormLine>): Page
 
 interface Props {
   componentId: string;
-  /** The open form that the line belongs to. */
   service: OpenServiceForm;
-  /** The line to change. */
   id: LineId;
 }
 

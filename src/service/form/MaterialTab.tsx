@@ -62,7 +62,7 @@ const tableDesign = designOf([
 
 /**
  * Opens the product list with the stock levels of the form's warehouse, waits until the user has selected some, and
- * adds them to the form on the server. Adds nothing if he leaves.
+ * adds them to the form on the server.
  */
 async function selectProducts(service: OpenServiceForm): Promise<void> {
   const entered: FormValues<ServiceFormValues> = service.form?.values ?? {};
@@ -76,7 +76,7 @@ async function selectProducts(service: OpenServiceForm): Promise<void> {
 
 /**
  * Opens the list of services that the company sells, waits until the user has selected some, and adds them to the form
- * on the server. Adds nothing if he leaves.
+ * on the server.
  */
 async function selectServices(service: OpenServiceForm): Promise<void> {
   await service.bulkEntry.selectProducts('Scf2800', {
@@ -154,7 +154,6 @@ export function MaterialTab({ service }: { service: OpenServiceForm }) {
   );
   /**
    * Shows a line's menu and does what the user chooses: open the line, delete it after a question, or design the cards.
-   * Does nothing if the line was deleted meanwhile.
    */
   async function openLineMenu(id: LineId) {
     const line = service.session.findLine(id);

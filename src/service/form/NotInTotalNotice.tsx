@@ -20,7 +20,7 @@ export function reasonNotInTotal(line: FormValues<PurchasedService>): string | u
     : 'Toplama girmez: "Artı" ya da "Eksi" seçilmedi.';
 }
 
-/** Shows in the form of a purchased service why the customer isn't charged for it. Shows nothing if he is. */
+/** Shows in the form of a purchased service why the customer isn't charged for it. */
 export function NotInTotalNotice({ form }: { form: LiveForm<PurchasedService> }) {
   const reason = useForm(form, f => reasonNotInTotal(f.values));
   return reason ? (

@@ -25,7 +25,7 @@ export function ServiceFormScreen(props: FormOpenProps & { componentId: string }
   const unconfirmedSave = useObservable(service.unconfirmedSave);
   const isReady = stage.at === 'ready';
   useEffect(() => {
-    // As the form does for the lines that are its own.
+    // Otherwise lines couldn't be opened offline in a browser before their screen was loaded once.
     if (isReady) import('./MaterialLineScreen').catch(() => {});
   }, [isReady]);
   const leave = useLeaveScreen(() => service.leave());

@@ -83,9 +83,8 @@ function startFetchingLastForm(app: AppServices, deviceKey: unknown): { form?: S
 }
 
 /**
- * Asks the user whose form it is: the customer for whom the device was repaired last, or the one who bought it. Asks
- * also if only one of them is known. Returns the chosen one; undefined if he chooses none, or without asking if neither
- * is known. Changes nothing in the form.
+ * Asks the user whose form it is: the customer for whom the device was repaired last, or the one who bought it; also if
+ * only one of them is known. Undefined, without asking, if neither is.
  */
 export async function askForAccountOfDevice(
   app: AppServices,
@@ -121,9 +120,7 @@ function lastAddressOfDevice(account: AccountOfDevice | undefined): Key | undefi
 }
 
 /**
- * Does the work of `changeAccount` at once, without waiting for earlier changes: call it only inside the change queue.
- * Discards the signature, sends the customer, and asks the user what the server wants to know. Returns the values that
- * come with the customer; {} if the server has refused him.
+ * Does at once what `changeAccount` says, without waiting for earlier changes: call it only inside the change queue.
  */
 async function changeAccountInTurn(
   service: OpenServiceForm,

@@ -70,7 +70,6 @@ function fieldStates(
     [STEP]: {
       required: true,
       choices: stepsOfForm.map(one => [one._key, one.aciklama]),
-      // A new form stays at its type's first step until it is saved.
       locked: !stepsOfForm.length || (isUnsaved && stepsOfForm.some(isFirstStep)),
     },
     [BRANCH]: { choices: data.subeListIslem.map(one => [one._key, one.subeadi]) },
@@ -137,7 +136,7 @@ const lineTabs: LinesTabOf<ServiceFormValues>[] = [
 /**
  * Returns the values as the server takes them: staff by name ('' if nobody is chosen), and without `_key`. A new form
  * that has no type of dispatch note gets the company's, dated as the device came in; one that nobody follows gets the
- * user as its follower. Sends nothing.
+ * user as its follower.
  */
 function prepareBody({ _key, ...body }: Values, form: Form<ServiceFormValues>): Values {
   const staffNames = STAFF_FIELDS.map(name => {
@@ -160,7 +159,7 @@ function prepareBody({ _key, ...body }: Values, form: Form<ServiceFormValues>): 
 
 /**
  * Returns the definition of the service form, for `new FormModel`: its fields, tabs, first values and rules. `pages`:
- * the server's template, which isn't changed here.
+ * the server's template.
  */
 export function createFormDefinition(
   service: OpenServiceForm,

@@ -48,7 +48,7 @@ export class FormSignature {
     this.isTakenAfterSave = record.isNew || record.isCopy;
   }
 
-  /** Returns the step at which a form with these values is, if it requires a signature; else undefined. */
+  /** Returns the step at which a form with these values is, if it requires a signature. */
   private stepToSign(
     values: Pick<FormValues<ServiceFormValues>, typeof STEP> | ServiceFormRow,
   ): ServiceStep | undefined {
@@ -57,8 +57,8 @@ export class FormSignature {
   }
 
   /**
-   * Returns whether the stored form has left the step at which this signature was given, because a colleague has
-   * changed it since. Then the signature stays valid for that step.
+   * Whether the stored form has left the step at which this signature was given, because a colleague has changed it
+   * since. Then the signature stays valid for that step.
    */
   private hasMovedOn = ({ from }: PendingSignature): boolean =>
     !sameKey(from, keyOf(this.record.session.documentAtOpen![STEP]));
@@ -67,8 +67,7 @@ export class FormSignature {
 
   /**
    * Lets the customer sign if a stored form's step requires that and he hasn't signed for this step and total yet.
-   * Returns false if he doesn't sign; true if he has, or there is nothing to sign, as for a new form, which is signed
-   * after the save. Discards a signature for another step. Doesn't send the new one: `send` does.
+   * Returns false if he doesn't sign. Discards a signature for another step. Doesn't send the new one: `send` does.
    */
   async ensureSigned(): Promise<boolean> {
     if (this.isTakenAfterSave) return true;
@@ -126,8 +125,7 @@ export class FormSignature {
   /**
    * Deletes the signature from the form's draft and, if it was sent, from the server, without a question or message;
    * the customer has to sign again for the next save. On the server it stays if a colleague has moved the form on to
-   * another step since. What can't be deleted now is deleted when the list of service forms is opened next. Does
-   * nothing without a signature.
+   * another step since. What can't be deleted now is deleted when the list of service forms is opened next.
    */
   async discard(): Promise<void> {
     const { pending, record } = this;
@@ -164,8 +162,7 @@ export class FormSignature {
 
   /**
    * Lets the customer sign a new form or copy that was just saved under this key, if its step requires that. Waits
-   * until he has signed, or the user has put it off or deleted the form, and reloads the lists. Does nothing for a form
-   * that was stored before, or whose step needs no signature.
+   * until he has signed, or the user has put it off or deleted the form, and reloads the lists.
    */
   async signAfterSave(form: FormModel, key: unknown): Promise<void> {
     const step = this.isTakenAfterSave && this.stepToSign(form.values);

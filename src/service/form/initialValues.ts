@@ -83,8 +83,8 @@ const IS_FORM_YOURS = 'Yeni form sizin mi? Sizinse adınıza ve deponuza açıl�
 
 /**
  * Asks the user whether a copy is to become his own form: technicians copy forms for themselves, offices for others.
- * Returns true if he says yes. Without asking returns false if he is in charge of the source already, or if nobody is
- * and the list of users can't be read. Changes nothing.
+ * Returns false without asking if he is in charge of the source already, or if nobody is and the list of users can't be
+ * read.
  */
 async function confirmTakingOver(
   app: Pick<AppServices, 'askUser'>,

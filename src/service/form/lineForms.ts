@@ -81,7 +81,7 @@ interface WithRate {
 
 /**
  * Converts an amount of an invoice into lira, rounded to two decimals. An amount in lira stays as it is. Null if the
- * rate isn't known: the caller leaves the field empty.
+ * rate isn't known.
  */
 const toLira = (amount: Big, { dovizkuru }: WithRate): Decimal | null => {
   if (dovizkuru === null) return null;

@@ -106,10 +106,6 @@ export class OpenServiceForm extends SessionRecord<
   readonly listScreen: [string, string] = ['Shy1000', 'nettutar'];
   readonly listMethod = LIST_METHOD;
 
-  /**
-   * Prepares the form without asking or sending anything; `load` opens it. `callServer` makes the calls of the editing
-   * session, `app` all others. `createComponents` returns the tabs that the form doesn't draw itself, by their name.
-   */
   constructor(
     props: FormOpenProps & RecordProps,
     createComponents: (service: OpenServiceForm) => FormBase['components'],
@@ -141,12 +137,11 @@ export class OpenServiceForm extends SessionRecord<
   get storedKey(): Key | undefined {
     return this.isNew || this.isCopy ? undefined : this.props.data?._key;
   }
-  /** Key or row of the customer for whom a new form was opened, such as from a visit. Undefined if nobody was given. */
+  /** Key or row of the customer for whom a new form was opened, such as from a visit. */
   get givenAccount(): unknown {
     const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     return account;
   }
-  /** Key of the form that this one is copied from. Undefined if it is no copy. */
   override get sourceId(): string | undefined {
     return this.isCopy ? keyText(this.props.data?._key) : undefined;
   }
@@ -157,16 +152,15 @@ export class OpenServiceForm extends SessionRecord<
   protected get draftKind(): string {
     return draftKindOf(this.storedKey, keyOf(this.givenAccount));
   }
-  /** Returns the department that does this step. Undefined if none does, or the departments couldn't be read. */
+  /** Returns the department that does this step. Undefined also if the departments couldn't be read. */
   departmentOf = (step: ServiceStep): DepartmentRow | undefined =>
     this.departments.find(one => sameKey(one._key, keyOf(step._key_sis_departman)));
 
   // ---- opening ------------------------------------------------------------------------------------
 
   /**
-   * Opens the editing session, and reads the server's template, the steps and the departments. Returns undefined if
-   * that succeeded, else why not, for the caller to show; "left" if the user may not see the form, after telling him.
-   * Without the departments the form opens all the same.
+   * Returns "left" also if the user may not see the form, after telling him. Without the departments the form opens all
+   * the same.
    */
   protected async openRecord(): Promise<OpenFailure> {
     const { app } = this.context;
@@ -193,9 +187,8 @@ export class OpenServiceForm extends SessionRecord<
   }
 
   /**
-   * Asks the server whether the user may see forms of this form's upper operation (a category of documents). Returns
-   * false after telling him that he may not. True if the form is new or has no upper operation, and also if the server
-   * doesn't answer.
+   * Asks the server whether the user may see forms of this form's upper operation (a category of documents). True also
+   * if the form is new or has no upper operation, and if the server doesn't answer.
    */
   private async checkUpperOperationRight(): Promise<boolean> {
     const operation = keyOf(this.session.document?.[UPPER_OPERATION]);
@@ -210,17 +203,12 @@ export class OpenServiceForm extends SessionRecord<
     return false;
   }
 
-  /** Sends the values with which a new form or a copy begins, see `sendInitialValues`. Always true. */
   protected async setInitialValues(): Promise<boolean> {
     await sendInitialValues(this);
     return true;
   }
 
-  /**
-   * Creates the form out of the session's record and shows it. The draft's values, lines and signature count more than
-   * those of the record, also the day on which the device came in, unless the fiscal period has changed since.
-   * Read-only unless the form was opened to be changed. From then on each change is stored in the draft.
-   */
+  /** Creates the form out of the session's record and shows it. What the draft has counts more than the record. */
   protected async createForm(draft?: ServiceFormDraft): Promise<void> {
     const { app, props } = this;
     this.signing.pending = draft?.signed;
@@ -252,8 +240,8 @@ export class OpenServiceForm extends SessionRecord<
   // ---- while it is open ---------------------------------------------------------------------------
 
   /**
-   * Called when a new day has begun. A new form or copy then says that the device comes in today, unless the user had
-   * begun to fill it in the day before, or has set the day himself. Does nothing for a stored form.
+   * When a new day has begun, a new form or copy says that the device comes in today, unless the user had begun to fill
+   * it in the day before, or has set the day himself.
    */
   override onNewDay = async (): Promise<void> => {
     const { form } = this;
@@ -265,22 +253,9 @@ export class OpenServiceForm extends SessionRecord<
     form.moveToNewDay({});
   };
 
-  /**
-   * Sends scanned codes to the form as material or work. Returns true if a line was added or changed, else why not;
-   * false if nothing can be sent now, after telling the user. `codeType`:
-   * the `codeKind` of a scan mode.
-   */
   enterCodes = (codeType: string, codes: Row[]): Promise<boolean | ScanFailure> =>
     enterCodes(this, codeType, codes);
-  /**
-   * Sends products and services that the user has selected in a list to the form, with their quantities. Shows a
-   * refusal; without an answer asks him whether to try again.
-   */
   addSelectedRows = (rows: readonly SelectedItem[]): Promise<void> => addSelectedRows(this, rows);
-  /**
-   * Deletes a line of material on the server without asking for confirmation, and tells the user that it is deleted or
-   * why not. Returns false if it is still there or may be.
-   */
   deleteLine = (id: LineId): Promise<boolean> => removeLine(this.context, id);
 
   /**
@@ -301,20 +276,13 @@ export class OpenServiceForm extends SessionRecord<
     return (await rereadRecord()) || ((await this.rebuilder.ensureSessionForEdit()) && rereadRecord());
   }
 
-  /**
-   * Warning before codes are added at the last moment: the customer has to sign again. Empty if he hasn't signed yet.
-   * The caller shows it.
-   */
+  /** If the customer has signed, this says that he has to sign again. */
   override get lateCodesText(): string {
     return this.signing.pending ? 'Eklerseniz müşteri yeniden imzalar.' : '';
   }
 
   // ---- drafts and rebuilding ----------------------------------------------------------------------
 
-  /**
-   * Returns what the device stores of the form: a description for the user, the form's values and lines, and the
-   * signature.
-   */
   describeForDraft(): Pick<ServiceFormDraft, 'about' | 'form' | 'signed'> {
     const { form } = this;
     return {
@@ -325,17 +293,13 @@ export class OpenServiceForm extends SessionRecord<
   }
 
   /**
-   * Called when the user doesn't want to restore a draft. Deletes the draft's signature from the server, unless a save
-   * without an answer may have stored the form with it.
+   * Deletes the draft's signature from the server, unless a save without an answer may have stored the form with it.
    */
   protected override async onDraftDeclined({ signed: signature, sent }: ServiceFormDraft): Promise<void> {
     if (signature && !sent) await cleanUpSignature(this.context.app, signature, 0);
   }
 
-  /**
-   * Tells the user which lines are missing in the rebuilt form, and waits until he has read that. Shows nothing if none
-   * are. Always true: he can't stop here.
-   */
+  /** Tells the user which lines are missing in the rebuilt form, if any. Always true: he can't stop here. */
   async confirmRebuilt({ missingLineNames }: ReplayResult): Promise<boolean> {
     const text = `${translate._('Eksik kalemler')}: ${missingLineNames.join(', ')}`;
     if (missingLineNames.length) await this.context.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
@@ -343,9 +307,8 @@ export class OpenServiceForm extends SessionRecord<
   }
 
   /**
-   * Takes what a colleague has changed in the stored form into this one, because a save sends all of its fields. Asks
-   * the user only about values that both have changed. If he leaves one of these questions, takes over nothing at all
-   * and returns false. True without doing anything for a form that isn't stored yet.
+   * Takes what a colleague has changed in the stored form into this one, because a save sends all of its fields. If the
+   * user leaves a question about a value that both have changed, takes over nothing at all.
    */
   override async resolveFormConflicts(): Promise<boolean> {
     const { form, session } = this;
@@ -358,23 +321,19 @@ export class OpenServiceForm extends SessionRecord<
     return true;
   }
 
-  /**
-   * Returns a text that differs as soon as anybody has changed the stored form: its header, or the number of its lines.
-   * `document`: the form as the server has it.
-   */
   versionStampOf = (document: Partial<EditedServiceForm>): string =>
     toJson([document._cdate, document._date, ...LINES_FIELDS.map(name => document[name]?.length ?? 0)]);
 
   // ---- leaving ------------------------------------------------------------------------------------
 
-  /** Whether leaving now would lose something that the user has entered, or a signature that the customer has given. */
+  /** Also true if the customer has given a signature, which would be lost. */
   override get hasUnsavedChanges(): boolean {
     return super.hasUnsavedChanges || !!this.signing.pending;
   }
 
   /**
-   * Whether the draft stays when the screen is closed. Also if the login has ended while there is a signature, because
-   * that can't be deleted from the server then.
+   * A draft with a signature also stays if the login has ended, because the signature can't be deleted from the server
+   * then.
    */
   protected override get keepsDraftOnLeave(): boolean {
     return super.keepsDraftOnLeave || (!data.session_id && !!this.signing.pending);
@@ -387,18 +346,18 @@ export class OpenServiceForm extends SessionRecord<
    */
   protected override async onDiscarded(): Promise<void> {
     await this.signing.discard();
-    // A new form has a key here if an earlier try of its save is stored: only the changes since are discarded.
+    // A new form has a key here if an earlier try of its save is stored.
     if (this.storedKey) await this.afterRecoveredSave(this.props.data as ServiceFormRow);
   }
 
   // ---- saving -------------------------------------------------------------------------------------
 
-  /** The reading of the totals that is under way, for all who wait for it. Undefined if there is none. */
+  /** The reading of the totals that is under way, for all who wait for it. */
   private totalsRequest?: Promise<void>;
 
   /**
    * Waits until the totals are current, at most six seconds: then the reading goes on in the background, and the user
-   * can confirm without them. Returns at once if they are current. If they are being read already, waits for that.
+   * can confirm without them.
    */
   private async waitForTotals(): Promise<void> {
     const { session } = this;
@@ -412,7 +371,7 @@ export class OpenServiceForm extends SessionRecord<
     await isDoneWithin(this.totalsRequest, MAX_TOTALS_WAIT_MS);
   }
 
-  /** Returns what the user reads in the question before a save. Waits up to six seconds for the present total. */
+  /** Waits up to six seconds for the present total. */
   override async confirmationLines(): Promise<ConfirmationLine[]> {
     await this.waitForTotals();
     const form = this.form!;
@@ -431,9 +390,8 @@ export class OpenServiceForm extends SessionRecord<
   }
 
   /**
-   * Lets the user confirm the save, checks the fields, and for a stored form lets the customer sign and sends his
-   * signature. Doesn't save yet: returns what `sendSave` sends. Undefined if the user has said no, or the form can't be
-   * saved now, after showing why. If a colleague has changed the form meanwhile, asks and checks again.
+   * Also lets the customer sign a stored form, and sends his signature. If a colleague has changed the form meanwhile,
+   * asks and checks again.
    */
   async prepareSave(form: FormModel): Promise<Row | undefined> {
     const { session, signing, problem, saveChecks } = this;
@@ -481,22 +439,16 @@ export class OpenServiceForm extends SessionRecord<
     };
   }
 
-  /** Saves the form on the server, once. `values`: what `prepareSave` has returned. The caller shows the result. */
   sendSave = (values: Row): Promise<CallOutcome<any>> => this.session.save(values);
 
-  /**
-   * Called when the server has refused the save. Shows why, and deletes the signature that was sent for it from the
-   * server. The draft keeps it, so that the customer needn't sign again for the next save.
-   */
   override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     await super.onSaveRefused(reply, reasons);
     await this.signing.withdraw();
   }
 
   /**
-   * Called when the form was saved, before its screen closes. Shows the server's messages. If a new form or a copy is
-   * at a step that requires a signature, lets the customer sign, and waits. Keeps one copy of an earlier signature on
-   * the server. `key`: of the saved form.
+   * Shows the server's messages. If a new form or a copy is at a step that requires a signature, lets the customer
+   * sign, and waits.
    */
   async afterSave(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { app } = this.context;
@@ -508,41 +460,25 @@ export class OpenServiceForm extends SessionRecord<
 
   // ---- after a save without an answer -------------------------------------------------------------
 
-  /**
-   * Returns the values by which a new form is found in the list if its save got no answer. Not its number: if that is
-   * taken meanwhile, the server gives the form another one.
-   */
+  /** Leaves out the form's number: if that is taken meanwhile, the server gives the form another one. */
   searchValues(): Partial<ServiceFormRow> {
     const { giristarihi, girissaati, [ACCOUNT]: account } = this.form!.values as ServiceFormValues;
     return { giristarihi, girissaati, [ACCOUNT]: keyOf(account) };
   }
-  /**
-   * Returns the values by which a change of a stored form is recognised: all that were sent except the totals, which
-   * the server computes.
-   */
+  /** Leaves out the totals, which the server computes. */
   changedValues = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row => values;
-  /** Returns the form as it is sent now, for `saveLaterChanges` to find out what the user has changed since. */
   override formSnapshot = (form: FormModel) => createSentForm(form, createRequestBody(form));
-  /**
-   * Returns a listed form's number, customer and last change, for the user to recognise it: "SRV000010 · Demir Ltd. ·
-   * …".
-   */
+  /** Number, customer and last change: "SRV000010 · Demir Ltd. · …". */
   describeFound = ({ fisno, cariunvan, _cdate, _date }: ServiceFormSummary): string =>
     [fisno, cariunvan, formatDayAndTime(_date || _cdate)].filter(Boolean).join(' · ');
 
-  /**
-   * Called when the save of a form got no answer and it turned out to be stored. If it was new or a copy and its step
-   * requires a signature, asks the user whether the customer can sign now. `found`: the form as it is listed.
-   */
   protected override afterRecoveredSave(found: ServiceFormRow): Promise<void> {
     return this.signing.signRecoveredForm(found);
   }
 
   /**
-   * Called when an earlier save without an answer turned out to be stored as `record`. If the user has changed nothing
-   * since, does nothing and returns false. Else tells him so, opens that form, puts his changes into it, and lets him
-   * save them. Returns true, also if that fails: then the changes stay in a draft. The signature of the first save
-   * stays.
+   * Tells the user of his later changes, opens the stored form with them, and lets him save it. Returns true also if
+   * that fails: then they stay in a draft.
    */
   override async saveLaterChanges(form: FormModel, record: Row): Promise<boolean> {
     const sent = this.unconfirmedSave.get()!.form!;

@@ -40,8 +40,8 @@ export function partsWarehouse(values: WarehouseValues): { name: string; userWar
 }
 
 /**
- * Returns whether the parts leave another warehouse than in the stored form. The warehouse counts for all parts of a
- * form, so a save then moves the stored parts, too.
+ * Whether the parts leave another warehouse than in the stored form. It counts for all parts of a form, so a save then
+ * moves the stored parts, too.
  */
 export const hasWarehouseChanged = (stored: WarehouseValues, values: WarehouseValues): boolean =>
   !sameKey(keyOf(stored[PARTS_WAREHOUSE]), keyOf(values[PARTS_WAREHOUSE]));

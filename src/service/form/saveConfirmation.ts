@@ -28,7 +28,6 @@ import { hasAddedMaterial, type ServiceSession } from './serviceSession';
 /** A service form that is about to be saved, with all that the rules of the question before a save need. */
 export interface ServiceFormToConfirm extends EditContext {
   session: ServiceSession;
-  /** Title of the screen. */
   title: string;
   /** The values as the form shows them. The material is only in the session, as `session.lines`. */
   form: FormModel;
@@ -46,10 +45,9 @@ export interface ServiceFormToConfirm extends EditContext {
   codesNotInTotal: readonly string[];
 }
 
-/** Returns whether a line is a part, which leaves the stock, and no work. */
+/** Whether a line is a part, which leaves the stock, and no work. */
 const isPart = ({ kalemturu }: ServiceFormLine): boolean => kalemturu === 'MLZM';
 
-/** Returns a warning that names the scanned codes that the total lacks, because they wait for a connection. */
 const codesMissingInTotal = ({ total, codesNotInTotal }: ServiceFormToConfirm): RuleAnswer =>
   total !== undefined &&
   codesNotInTotal.length > 0 &&
@@ -103,7 +101,6 @@ function copiedPartsWarning(service: ServiceFormToConfirm): RuleAnswer {
   return parts.length > 0 && warning(`${translate._('Kopyalandı')}: ${names.join(', ')}`, removal);
 }
 
-/** Returns the form's present values. */
 const valuesOf = ({ form }: Pick<ServiceFormToConfirm, 'form'>): FormValues<ServiceFormValues> => form.values;
 
 /**
@@ -151,9 +148,7 @@ function warehouseWarning({ session, form, isStored }: ServiceFormToConfirm): Ru
   );
 }
 
-/**
- * What the question before a service form's save shows, in this order. Each rule returns a line, several, or nothing.
- */
+/** What the question before a service form's save shows, in this order. */
 export const serviceConfirmationRules: readonly ConfirmationRule<ServiceFormToConfirm>[] = [
   ({ isStored, title, form, period }) =>
     !isStored && describeKindAndDate(title, valuesOf({ form }).giristarihi, period),

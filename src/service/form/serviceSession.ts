@@ -28,8 +28,8 @@ export const serviceSession: SessionProtocol = {
 };
 
 /**
- * Returns whether codes were scanned, or products and services added from a list, since the form was opened; also if
- * the user has deleted them again.
+ * Whether codes were scanned, or products and services added from a list, since the form was opened; also true if the
+ * user has deleted them again.
  */
 export const hasAddedMaterial = ({ editLog }: Pick<ServiceSession, 'editLog'>): boolean =>
   editLog.steps.some(({ method }) =>

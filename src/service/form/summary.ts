@@ -48,8 +48,8 @@ export const UNKNOWN_TOTALS: ServiceTotals = {
 };
 
 /**
- * Returns the totals of an open form, as far as the device knows them; doesn't ask the server. All undefined unless
- * `isKnown`: if not given, whether they include all changes, also those whose answer was lost.
+ * Returns the totals of an open form, as far as the device knows them. All undefined unless `isKnown`: if not given,
+ * whether they include all changes, also those whose answer was lost.
  */
 export const totalsOf = (
   { session }: Pick<OpenServiceForm, 'session'>,
@@ -63,9 +63,8 @@ const branchAddressName = (address: Partial<AccountAddress> | undefined): string
   isYes(address?.anaadres) ? undefined : address?.adresadi || address?.adres1;
 
 /**
- * Returns an open form as the list will show it when it is saved, as far as the device knows: number, customer,
- * address, step, warranty and total (`nettutar`, undefined if it hasn't been read). `codesNotInTotal`: descriptions of
- * scanned codes that wait for a connection, [] if there are none. Asks nobody.
+ * Returns an open form as the list will show it when it is saved, as far as the device knows. `nettutar` is undefined
+ * if the total hasn't been read.
  */
 export function expectedRow(
   service: Pick<OpenServiceForm, 'session' | 'scanQueue'>,

@@ -12,7 +12,7 @@ import { HAS_DRAFT_TEXT, hasDraft } from '../serviceFormRow';
 
 /**
  * Shows below a form in the list that this device has unsaved changes of it, which are only sent when somebody opens
- * the form again and saves it. Shows nothing if there are none.
+ * the form again and saves it.
  */
 export function DraftNotice({ row }: { row: ServiceFormRow }) {
   const [isShown, setShown] = useState(false);

@@ -10,8 +10,8 @@ import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 const TITLE = 'Mobil İmza';
 
 /**
- * Shows the signatures of a form, one at a time, each with the name of its step, and waits until the user closes the
- * dialog. He can change nothing. `signatures` must not be empty; `steps` have the names, and may lack some.
+ * Shows the signatures of a form, one at a time, each with the name of its step. `signatures` must not be empty;
+ * `steps` may lack some.
  */
 export const openSignaturesDialog = (
   signatures: readonly ServiceSignature[],

@@ -30,13 +30,12 @@ interface WorkDialogContent {
 const TITLE = 'Yapılan İşlem';
 
 /**
- * Asks the user which solution he has used and how long that took, and waits. He has to choose a solution; the time is
- * an hour until he changes it. Undefined if he leaves. Sends nothing.
+ * Asks the user which solution he has used and how long that took. He has to choose a solution; the time is an hour
+ * until he changes it.
  */
 export const openWorkDialog = (content: WorkDialogContent): Promise<WorkDone | undefined> =>
   openDialog<WorkDone>(TITLE, close => <WorkDialog {...content} close={close} />);
 
-/** The dialog with the solutions to choose from and the time. */
 function WorkDialog({ about, solutions, close }: WorkDialogContent & { close: (work?: WorkDone) => void }) {
   const [work, setWork] = useState<WorkDone>({ time: '1', unit: 'S' });
   const changeWork = (part: Partial<WorkDone>) => setWork(now => ({ ...now, ...part }));

@@ -38,7 +38,6 @@ export type NamedWork = WorkDone & { text: string };
 /** What `changeStep` asks if the step requires it. */
 export interface StepDialogs {
   askForSignature: AskForSignature;
-  /** Asks the user for the work done. Undefined if he leaves. */
   askForWork(): Promise<NamedWork | undefined>;
 }
 
@@ -59,10 +58,7 @@ const WORK_STORED_TWICE =
 const describeStep = (row: ServiceFormRow, step: ServiceStep, outcome: string): string =>
   `${row.fisno} numaralı servis formu ${step.aciklama} ${outcome}`;
 
-/**
- * Returns whether the form can be changed: it can unless this row says that it was closed, as its work is finished.
- * Then tells the user so. Doesn't ask the server.
- */
+/** A closed form can't be changed, as its work is finished. Goes by this row, without asking the server. */
 export function ensureNotClosed(app: Pick<AppServices, 'showMessage'>, row: ServiceFormRow): boolean {
   if (row.durum !== 'K') return true;
   app.showMessage(`${row.fisno} numaralı servis formu kapatılmıştır, kontrol ediniz!`, 'Warning');
@@ -99,9 +95,7 @@ async function sendWithRetry(
 }
 
 /**
- * Changes fields of a stored form on the server, and tells the user the result, whatever it is. Without an answer looks
- * whether the change has arrived, and if not asks him whether to try again. If the form is closed, tells him so, sends
- * nothing, and returns "stopped".
+ * Does what `updateListedValues` says for any change, also of values that the list doesn't show.
  * @param countArrived returns how often the change is in the form, undefined if the server can't tell now
  * @param onDuplicates called if the network has sent the change twice and the server has stored both
  */
@@ -144,8 +138,8 @@ async function sendValues(
 
 /**
  * Changes fields of a stored form on the server, and tells the user the result, whatever it is; the caller reloads the
- * list. Without an answer reads the form from the list, and if `isApplied` says that it lacks the new values asks him
- * whether to try again. If the form is closed, tells him so, sends nothing, and returns "stopped".
+ * list. Without an answer looks whether the change has arrived, and if not asks him whether to try again. If the form
+ * is closed, tells him so, sends nothing, and returns "stopped". `isApplied`: whether a listed form has the new values.
  */
 export const updateListedValues = (
   app: AppServices,
@@ -160,7 +154,7 @@ export const updateListedValues = (
 
 /**
  * Returns a new line of work done (`m_yapilanislemler`) as the server takes it, with the user as the one who did it, or
- * nobody if he may not read the users. Its description is the solution's name. Sends nothing.
+ * nobody if he may not read the users. Its description is the solution's name.
  */
 const createWorkLine = (
   { solution, time, unit, text }: NamedWork,
@@ -178,10 +172,9 @@ const createWorkLine = (
 });
 
 /**
- * Moves a stored form to another step on the server. Before that lets the customer sign and the user enter the work
- * done, if the step requires it. Returns true if the form has taken the step; else the user has been told why, or has
- * stopped himself. Refuses a closed form, and a signature while this device has a draft of the form. The caller reloads
- * the list.
+ * Moves a stored form to another step on the server, and returns whether it has taken the step. Before that lets the
+ * customer sign and the user enter the work done, if the step requires it. Refuses a closed form, and a signature while
+ * this device has a draft of the form. The caller reloads the list.
  *
  * The signature is sent first, and deleted again if the form doesn't take the step. If that isn't known for lack of an
  * answer, the app finds out when the list is opened next.
@@ -250,10 +243,7 @@ export async function changeStep(
   return false;
 }
 
-/**
- * Asks the server for the lines of work done in a stored form. [] if there are none; undefined if the server refuses or
- * doesn't answer.
- */
+/** Fetches the lines of work done in a stored form. Doesn't show why the server has refused. */
 export async function fetchWorkLines(
   app: Pick<AppServices, 'callServer'>,
   { _key }: Pick<ServiceFormRow, '_key'>,
@@ -285,7 +275,7 @@ export async function addWork(app: AppServices, row: ServiceFormRow, work: Named
   );
 }
 
-/** Returns the keys of the users who follow a form: ["12", "15"]. [] if nobody does. */
+/** Returns the keys of the users who follow a form: ["12", "15"]. */
 const followerKeys = ({
   takipcikullanicikeys: keys,
 }: Pick<ServiceFormRow, 'takipcikullanicikeys'>): string[] =>
@@ -295,8 +285,7 @@ const followerKeys = ({
 
 /**
  * Makes the user a follower of a stored form, without a question, and tells him the result. Colleagues who follow it
- * stay followers: it is read again first. Returns true if that is stored; false after telling him why not: the form
- * was deleted or closed, or he may not read the users, so that his key isn't known.
+ * stay followers: it is read again first. Fails if he may not read the users, because his key isn't known then.
  */
 export async function followForm(app: AppServices, listedRow: ServiceFormRow): Promise<boolean> {
   if (!userKeys().length) {

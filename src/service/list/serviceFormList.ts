@@ -66,7 +66,7 @@ async function fetchDepartmentChoices(): Promise<Choice[]> {
   return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
 }
 
-/** Returns whether the user may only see his own department's forms. False if he belongs to none. */
+/** Users without a department see the forms of all. */
 const seesOnlyOwnDepartment = (list: ListContext): boolean =>
   !list.hasRight('shy.shy1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
@@ -119,9 +119,8 @@ const titleWithCustomer = (row: ServiceFormRow, text: string): string =>
   `${describeCustomer(row)}: ${translate._(text)}`;
 
 /**
- * Creates a menu entry with which the user picks a new value for one field of a form. For a closed form it only tells
- * him so. The value is sent at once, without another question, and the user is told the result. Does nothing if he
- * leaves, or `fetchChoices` returns undefined.
+ * Creates a `changeAction` with which the user picks a new value for one field of a form. The value is sent at once,
+ * without another question, and the user is told the result. Does nothing if `fetchChoices` returns undefined.
  * @param toServerValue converts the picked key to what the server takes; if not given, the key is sent
  */
 const chooseValueAction = (
@@ -144,11 +143,10 @@ const chooseValueAction = (
   });
 
 /**
- * Creates a menu entry that changes a form after the user has agreed. For a closed form it only tells him so.
+ * Creates a `changeAction` that changes a form after the user has agreed.
  * @param question stands after the form's number
- * @param run sends the change and shows the result. Returns whether it is stored; the list is reloaded in any case
- * @param describeObjection returns what speaks against the change, as a line of the question: the user can still agree.
- * Undefined if nothing does
+ * @param run sends the change and shows the result. Returns whether it is stored
+ * @param describeObjection returns what speaks against the change, as a line of the question: the user can still agree
  */
 const confirmedAction = (
   key: string,
@@ -171,7 +169,7 @@ const confirmedAction = (
 
 /**
  * Asks the user for the work done on a form: a solution from the server's list, with its name, and the time. Undefined
- * if he leaves, or that list can't be read, after telling him. Sends nothing.
+ * also if that list can't be read.
  */
 async function askForWork(row: ServiceFormRow): Promise<NamedWork | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];
@@ -240,12 +238,12 @@ const valuesForLinkedRecord = (row: ServiceFormRow) => ({
   carikartkodu: accountValue(row),
 });
 
-/** Returns the user with this key. Undefined if there is none, or the list of users hasn't been read. */
+/** Returns the user with this key. Undefined also if the list of users hasn't been read. */
 const findUser = (key: Key | undefined) => data.kullaniciList.find(user => sameKey(user._key, key));
 
 /**
  * The entry that lets the user choose between the customer and the first user in charge of the form, and opens a text
- * message to him. Sends nothing.
+ * message to him.
  */
 const smsAction: ListAction<ServiceFormRow> = {
   key: 'sms_gonder',
