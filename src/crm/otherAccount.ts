@@ -6,7 +6,6 @@ import type { FieldRule, Form } from '@/framework/form/types';
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 
-/** A record about an account. */
 type AboutAccount = Pick<MeetingNote, '_key_scf_carikart'>;
 /** Returns the conditions for records that belong to the account in the form; [] while no account is chosen. */
 type FilterOfAccount = (form: Form<AboutAccount>) => [string, string, unknown][];

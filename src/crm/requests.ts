@@ -2,10 +2,7 @@ import { hasKey, type Key } from '@/core/keys';
 import type { Salesperson } from '@/core/records/accounts';
 import { type CallOptions, resultOf, webservice } from '@/core/webservice';
 
-/**
- * Calls a method of the server that reads something, and returns the result. Undefined after a failure, of which the
- * user has been told unless `options` say otherwise.
- */
+/** Calls a method of the server that reads something, and returns its result. */
 export async function fetchResult<T>(
   method: string,
   args: Record<string, unknown> = {},
@@ -14,6 +11,6 @@ export async function fetchResult<T>(
   return resultOf(await webservice.call<T>(method, args, options));
 }
 
-/** Fetches a salesperson. Undefined if there is no key, or no answer. */
+/** Fetches a salesperson. Undefined also if there is no key. */
 export const fetchSalesperson = async (key: Key): Promise<Salesperson | undefined> =>
   hasKey(key) ? fetchResult<Salesperson>('scf_satiselemani_getir', { key }) : undefined;

@@ -13,7 +13,7 @@ const twoLineDesign = (code: string, text: string) =>
 /** Settings of lists from which other forms pick a record: a tap opens nothing. */
 const onlyPicked = { tapAction: null, rowMenu: [designAction] };
 
-/** Types of tasks that are in use. Only to pick one. */
+/** Types of tasks that are in use. */
 export const TaskTypeList = defineList<TaskTypeRow>({
   ...onlyPicked,
   code: 'Gts1900',
@@ -25,7 +25,6 @@ export const TaskTypeList = defineList<TaskTypeRow>({
   row: { nameField: 'kodu', design: twoLineDesign('kodu', 'aciklama') },
 });
 
-/** Types of opportunities. Only to pick one. */
 export const OpportunityTypeList = defineList<OpportunityTypeRow>({
   ...onlyPicked,
   code: 'Miy1200',
@@ -36,7 +35,7 @@ export const OpportunityTypeList = defineList<OpportunityTypeRow>({
   row: { nameField: 'kodu', design: twoLineDesign('kodu', 'aciklama') },
 });
 
-/** Where customers come from, such as a fair. Only to pick one. */
+/** Where customers come from, such as a fair. */
 export const CustomerSourceList = defineList<CustomerSourceRow>({
   ...onlyPicked,
   code: 'Crm1120',

@@ -12,7 +12,6 @@ function contactFilter(form: Form<Pick<MeetingNote, '_key_scf_carikart'>>): [str
   return hasKey(account) ? [['yetkili_cari_key_list', 'ANY', keyText(account)]] : [];
 }
 
-/** The form of a note about a meeting or call with a customer. */
 export const MeetingNoteForm = defineForm<MeetingNote>({
   code: 'Gts2001',
   leadingFields: ['_key_scf_carikart', 'konu'],

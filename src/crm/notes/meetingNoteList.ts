@@ -40,23 +40,19 @@ const unlessLinked = (
     hasKey(linkedKeyOf(row)) ? infoPanel.updatePanel(refusal, 'Error') : action.run(row, list),
 });
 
-/** Returns what a new task takes from the note: account, subject and text. */
 const taskParameters = (row: MeetingNoteRow) => ({
   ...accountParameter(row),
   aciklama: row.konu,
   note: row.note,
 });
 
-/** Opens the form for a task about what was said. A note can have only one. */
 const addTaskAction = unlessLinked(
   newTaskAction(taskParameters),
   row => row._key_gts_gorev,
   'Görüşmeye bağlı görev mevcut!',
 );
 
-/**
- * Opens a new service form about what was said and, once that is saved, links the note to it. A note can have only one.
- */
+/** Opens a new service form about what was said and, once that is saved, links the note to it. */
 const addServiceFormAction = unlessLinked(
   {
     key: 'servis_formu_ekle',

@@ -41,8 +41,8 @@ async function fetchSalespersonParameters(
 }
 
 /**
- * Fetches the newest offer to an account by date, in the branches that the user may see. Undefined if there is none, or
- * without an answer, of which he has been told.
+ * Fetches the newest offer to an account by date, in the branches that the user may see. Undefined also if there is
+ * none.
  */
 async function fetchLastOffer(accountKey: Key): Promise<OfferRow | undefined> {
   const { value } = data.yetkiliSubelerJson ?? {};
@@ -60,8 +60,7 @@ const LOADING_TEXT = 'Teklif Yükleniyor';
 
 /**
  * Opens the form for an offer to a prospect, and doesn't wait for it. If he has had one before, asks whether to revise
- * the newest: then the form begins with its values. Nothing opens if the user leaves the question or cancels the
- * loading.
+ * the newest: then the form begins with its values. Nothing opens if the user cancels the loading.
  */
 export async function openNewOffer(row: ProspectRow, list: ListContext): Promise<void> {
   const account = row._key;

@@ -44,7 +44,6 @@ export const OpportunityList = defineList<OpportunityRow>({
   remove: { method: 'miy_firsat_sil', entityName: 'Fırsat' },
 });
 
-/** The form of a possible sale. */
 export const OpportunityForm = defineForm<Opportunity>({
   code: 'Miy1101',
   title: 'Fırsat',

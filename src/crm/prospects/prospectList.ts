@@ -16,7 +16,6 @@ import { openNewOffer } from './newOffer';
 import { newOpportunityAction } from './newOpportunityAction';
 
 const { TEXTORANGE, TEXTDARK } = colors;
-/** Returns only key, code and name of the prospect. */
 const accountOfProspect = ({ _key, carikartkodu, unvan }: ProspectRow) => ({ _key, carikartkodu, unvan });
 /** Returns the prospect as forms and reports take an account. */
 const accountParameter = (row: ProspectRow) => ({ carikartkodu: accountOfProspect(row) });

@@ -35,7 +35,7 @@ export function documentFieldState(kind: unknown): FieldState {
     ...(lookupScreen === 'bcs2000' && { lookupField: 'serino', lookupInfoFields: ['borclu'] }),
   };
 }
-/** Returns the first documents of a new task: the one from whose list it was opened. [] if it was opened elsewhere. */
+/** Returns the first documents of a new task: the one from whose list it was opened. */
 export const initialDocuments = ({ screenParams: { belge } }: Form): NewValues<TaskDocument>[] => {
   const belgeturu = (Object.keys(DOCUMENT_KINDS) as TaskDocument['belgeturu'][]).find(
     kind => DOCUMENT_KINDS[kind]![0] === belge?.list,

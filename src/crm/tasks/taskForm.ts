@@ -31,19 +31,15 @@ type TaskInForm = Omit<Task, 'ilgilikullanicikeys' | 'takipcikullanicikeys'> & {
   takipcikullanicikeys: Values[];
 };
 
-/**
- * Returns the step with this key among those of the chosen type. `key` can be a linked record. Undefined if there is
- * none.
- */
+/** Returns the step with this key among those of the chosen type. `key` can be a linked record. */
 const findStep = (form: Form<TaskInForm>, key: unknown): TaskStep | undefined =>
   form.values.$steps?.find((one: TaskStep) => keyText(one._key) === keyText(keyOf(key)));
 
-/** Returns key and name of each step, as choices. */
 const optionsOf = (steps?: TaskStep[]) => steps?.map((step): OptionEntry => [step._key, step.aciklama]);
 
 /**
  * Returns the users and the department who are responsible for a step, as values of the form. Without a department that
- * is 0. {} without a step.
+ * is 0.
  */
 const responsibleForStep = (step: TaskStep | undefined): NewValues<TaskInForm> =>
   step
@@ -55,23 +51,20 @@ const responsibleForStep = (step: TaskStep | undefined): NewValues<TaskInForm> =
 
 /**
  * Returns values by which the form asks for a meeting note before it is saved, and for the note's categories, if the
- * step wants that. {} if it doesn't.
+ * step wants that.
  */
 const noteRequirement = (step: TaskStep | undefined): NewValues<TaskInForm> =>
   step && isYes(step.notgir)
     ? { $note: 'asked', ...(isYes(step.zorunlukategorisecimi) && { $category: true }) }
     : {};
 
-/** Fetches a type of task with its steps. Undefined if none is chosen, or after a failure. */
+/** Fetches a type of task with its steps. Undefined also if none is chosen. */
 const fetchTaskType = (app: AppServices, type: unknown): Promise<TaskType | undefined> =>
   hasKey(keyOf(type))
     ? app.callServer<TaskType>('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) }).then(resultOf)
     : Promise.resolve(undefined);
 
-/**
- * Returns the users who follow all tasks of a type: whoever has added the type, and those whom it names. [] if none of
- * them is in the list of users, which is in memory.
- */
+/** Returns the users who follow all tasks of a type: whoever has added the type, and those whom it names. */
 function defaultFollowers(type: TaskType): Values[] {
   const keys = [type._user, ...[type.defaulttakipcikullanicikeys ?? []].flat()].map(one =>
     keyText(keyOf(one)),
@@ -334,7 +327,6 @@ const REQUIRED_TEXTS: [name: keyof TaskNote, text: string][] = [
   ['gorusmesekli', 'Görüşme şekli boş bırakılmamalıdır!'],
 ];
 
-/** The form of a meeting note in a task. */
 export const TaskNoteLineForm = defineLineForm<TaskNote, TaskInForm>({
   code: 'Gts1001Notlar',
   title: 'Görüşme Notu',

@@ -53,17 +53,12 @@ interface TaskListData {
 }
 type TaskListContext = ListContext<TaskListData>;
 
-/** Arguments that read all rows of a list. */
 const ALL_ROWS = { filters: '', sorts: '', params: '' };
 
-/** Returns whether the user may see only the tasks of his own department. */
 const isLimitedToDepartment = (list: TaskListContext) =>
   !list.hasRight('gts.gts1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
-/**
- * Changes one field of a task on the server, shows the outcome and reads the rows again. Returns false, after telling
- * the user, unless that surely was stored.
- */
+/** Changes one field of a task on the server, shows the outcome and reads the rows again. */
 const sendField = (
   row: TaskRow,
   list: TaskListContext,
@@ -73,9 +68,8 @@ const sendField = (
 ) => list.sendRowChange(row, method, { kart: { _key: row._key, [field]: value } });
 
 /**
- * Returns a menu entry that lets the user choose a new value for one field of a task, sends it at once, shows the
- * outcome and reads the rows again. `valueToSend` converts the key of the choice. Nothing is sent if he leaves the
- * menu, or `choices` returns undefined.
+ * Returns a menu entry that lets the user choose a new value for one field of a task, and sends it at once, see
+ * `sendField`. Sends nothing if `choices` returns undefined. `valueToSend` converts the key of the choice.
  */
 const chooseValueAction = (
   key: string,
@@ -94,7 +88,6 @@ const chooseValueAction = (
   },
 });
 
-/** Returns key and name of each row, as choices. */
 const choicesOf = (rows: (DepartmentRow | SalespersonRow)[]): Choice[] =>
   rows.map(row => [row._key, row.aciklama]);
 
@@ -152,7 +145,6 @@ async function waitForTask(reading: Promise<Task | undefined>): Promise<Task | u
   if (!now) infoPanel.updatePanel('Görevin son durumu okunamadı, hiçbir şey değiştirilmedi.', 'Error');
   return now;
 }
-/** Fetches the task of a row. Undefined after a failure. */
 const fetchTask = (row: TaskRow) => fetchResult<Task>('gts_gorev_getir', { key: row._key });
 
 /**
@@ -206,7 +198,6 @@ const followAction: ListAction<TaskRow, TaskListData> = {
   },
 };
 
-/** Opens the steps that the task has gone through. */
 const stepsAction = screenAction<TaskRow>('Gts1030', 'Süreç Detayları', row => ({ task: row._key }), {
   key: 'surec_detaylari',
   right: 'gts.gts1030.03',

@@ -13,10 +13,7 @@ export interface TaskRights {
   mayChangeOtherUsers: boolean;
 }
 
-/**
- * Returns the logged-in user's key and department, and whether he may change the tasks of other users and of other
- * departments. `department` is undefined if he has none.
- */
+/** Returns the rights of the logged-in user. `department` is undefined if he belongs to none. */
 export const taskRights = (hasRight: (right: string) => boolean): TaskRights => ({
   user: data.kullaniciKey ?? 0,
   department: data.ontanimli__key_sis_departman,
@@ -24,7 +21,7 @@ export const taskRights = (hasRight: (right: string) => boolean): TaskRights => 
   mayChangeOtherUsers: hasRight('gts.gts1000.09'),
 });
 
-/** Returns the keys in a text: ['12', '7'] for "12,7"; [] for nothing. */
+/** Returns the keys in a text: ['12', '7'] for "12,7". */
 export const splitKeys = (text: unknown): string[] =>
   String(text ?? '')
     .split(',')
@@ -33,10 +30,7 @@ export const splitKeys = (text: unknown): string[] =>
 /** What a task's row says about whose task it is. */
 type TaskOwners = Pick<TaskRow, '_key_sis_departman' | 'ilgilikullanicikeys'>;
 
-/**
- * Returns whether others are responsible for the task, and not the user, who may not change their tasks. False if
- * nobody is responsible.
- */
+/** Whether others are responsible for the task, and not the user, who may not change their tasks. */
 const isForbiddenTask = (task: TaskOwners, rights: TaskRights): boolean => {
   const related = splitKeys(task.ilgilikullanicikeys);
   return !rights.mayChangeOtherUsers && related.length > 0 && !related.includes(keyText(rights.user));
@@ -115,7 +109,7 @@ interface QuickFilter {
 }
 /**
  * Returns the ready-made filters that the user can choose, such as "Benim İşlerim (Bugün)" for his own tasks planned
- * for today. Applies none. `day`: today.
+ * for today. `day`: today.
  */
 export const quickFilters = (day: Day): QuickFilter[] => {
   const planned: Condition = ['planlamadurumu', '=', 'E'];

@@ -38,7 +38,6 @@ export const TaskStepList = defineList<TaskStepMovementRow>({
   rowMenu: [viewAction, designAction],
 });
 
-/** The form of one step that a task has gone through. */
 export const TaskStepForm = defineForm<TaskStepMovement>({
   code: 'Gts1031',
   title,
