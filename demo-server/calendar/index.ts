@@ -29,7 +29,7 @@ function entryRow(entry: Row, db: Db): Row {
   };
 }
 
-/** Returns whether the caller may see this calendar. A group's calendar is only for its members. */
+/** A group's calendar is only for its members. */
 const maySeeCalendar = (calendar: Row | undefined, { db, user }: CallContext): boolean => {
   const members = db.find(calendar?._key_sis_grup)?.kullanicikeys;
   return !members || members.includes(user._key);

@@ -93,17 +93,14 @@ const ColleaguePicker = ({ field: _, form: __, ...p }: ControlProps) => (
 /** Lists that the form can do without: it opens after ten seconds. */
 const TIMEOUT = { ms: 10_000 };
 
-/** Fetches up to 500 rows. [] without an answer in ten seconds, after telling the user. */
+/** Fetches up to 500 rows. [] without an answer. */
 const fetchList = async <R,>(app: AppServices, method: string): Promise<R[]> => {
   const query = { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 };
   const rows = resultOf(await app.callServer<R[]>(method, query, TIMEOUT));
   return Array.isArray(rows) ? rows : [];
 };
 
-/**
- * Fetches the calendars to choose from, [key, name]. The first choice is "no calendar", with the key "". Without an
- * answer in ten seconds the user is told, and that choice is the only one.
- */
+/** Fetches the calendars to choose from, [key, name]. The first choice is "no calendar", with the key "". */
 const fetchCalendarChoices = async (app: AppServices): Promise<[string, string][]> => [
   ['', 'Takvim yok'],
   ...(await fetchList<CalendarRow>(app, 'sis_takvim_listele')).map((row): [string, string] => [
@@ -126,8 +123,7 @@ function initialLength(): number {
 
 /**
  * Returns the text that stops the save, for the form to show, if a reminder can't be sent: the mail address or mobile
- * number isn't valid. Numbers are only checked if the app is used in Turkish. Undefined if all is right, or there is no
- * reminder by mail or SMS.
+ * number isn't valid. Numbers are only checked if the app is used in Turkish.
  */
 function findReminderProblem({ values }: Form<CalendarEntryValues>): string | undefined {
   const kind = Number(values.hatirlatmatipi1);
@@ -365,7 +361,6 @@ interface NewCalendar {
   _key_sis_grup: string;
 }
 
-/** A new calendar, for one user or for a group of users. */
 export const NewCalendarForm = defineForm<NewCalendar>({
   code: 'Sis4001Takvim',
   title: 'Takvim Ekleme',

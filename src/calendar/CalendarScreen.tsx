@@ -48,9 +48,8 @@ import { fetchEntries } from './fetchEntries';
 const monthName = (day: Day) => translate._(MONTHS[monthIndex(day)]!);
 
 /**
- * Fetches the calendars, asks the user which to show, and stores his choice on the device. Returns true if he has
- * chosen; the caller then fetches the entries. False if he leaves, or after telling him that there are no calendars or
- * no answer.
+ * Fetches the calendars, asks the user which to show, and stores his choice on the device. Returns whether he has
+ * chosen; the caller then fetches the entries.
  */
 async function chooseCalendars(): Promise<boolean> {
   const outcome = await waitWithProgress(
@@ -75,11 +74,10 @@ async function chooseCalendars(): Promise<boolean> {
   return !!keys;
 }
 
-/** Lets the user choose a month, and returns its first day. Undefined if he leaves. */
+/** Lets the user choose a month, and returns its first day. */
 const pickMonth = (day: Day): Promise<Day | undefined> =>
   openSheet<Day>('Yıl Seçimi', close => <MonthPicker day={day} close={close} />);
 
-/** The dialog for another month. `close` gets the first day of the chosen one, nothing if the user leaves. */
 function MonthPicker({ day, close }: { day: Day; close: (day?: Day) => void }) {
   const [year, setYear] = useState(yearOf(day));
   return (
@@ -132,7 +130,6 @@ export function CalendarScreen({ componentId, ...opening }: Props) {
       setEntries(rowsOf(answer));
       setLoading(false);
     });
-  /** Fetches the entries again and shows meanwhile that they are loading. */
   function retry() {
     setLoading(true);
     void fetchAndShow();
@@ -168,13 +165,11 @@ export function CalendarScreen({ componentId, ...opening }: Props) {
     setKeyBeingDeleted('');
   }
 
-  /** Lets the user choose the calendars, and fetches the entries again if he does. */
   async function chooseAndFetch() {
     if (await chooseCalendars()) await fetchAndShow();
   }
 
-  // The entries are fetched again when the user comes back.
-  /** Opens the form of an entry, or for a new one. */
+  /** Opens the form of an entry, or for a new one. The entries are fetched again when the user comes back. */
   const openEntry = (props: object) => navigation.push('Sis4001', { title: 'Takvim Girdisi', ...props });
 
   const heading = view === 'week' ? mondayOf(day) : day;

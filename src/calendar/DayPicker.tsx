@@ -12,7 +12,6 @@ const WEEKDAYS = ['Pts', 'Sal', 'Çar', 'Per', 'Cum', 'Cmt', 'Paz'];
 interface Props {
   view: Shown;
   chosenDay: Day;
-  /** The days that have entries. */
   daysWithEntries: ReadonlySet<Day>;
   onChoose: (day: Day) => void;
 }

@@ -17,15 +17,11 @@ export type CalendarView = 'week' | 'month';
 
 /** Returns the weekday as a number: 0 for Monday, 6 for Sunday. */
 const weekdayIndex = (day: Day): number => (dateOf(day)!.getDay() + 6) % 7;
-/** Returns whether the day is a Saturday or Sunday. */
 export const isWeekend = (day: Day): boolean => weekdayIndex(day) > 4;
-/** Returns the first day of the day's month. */
 const firstOfMonth = (day: Day): Day => `${day.slice(0, 7)}-01`;
-/** Returns the Monday of the day's week. */
 export const mondayOf = (day: Day): Day => addDays(day, -weekdayIndex(day));
 /** Returns the month as a number: 0 for January. */
 export const monthIndex = (day: Day): number => Number(day.slice(5, 7)) - 1;
-/** Returns the day's year as a number. */
 export const yearOf = (day: Day): number => Number(day.slice(0, 4));
 
 /** Returns the first day of a month `count` months later, or earlier if it is below 0. */
@@ -102,7 +98,6 @@ const colleaguesOf = ({ kullanicikeys }: CalendarEntryRow, user: unknown): strin
 /**
  * Returns a translated text that says from whom else an entry disappears if it is deleted: from a shared calendar, or
  * from colleagues, by name or, if the user may not list them, by their number. Undefined if only he has the entry.
- * Shows and deletes nothing.
  */
 export function describeOtherOwners(
   entry: CalendarEntryRow,
@@ -114,7 +109,6 @@ export function describeOtherOwners(
   const others = colleaguesOf(entry, user);
   if (!others.length) return undefined;
   const names = others.map(key => findRowByKey(users, key)).map(one => one?.gercekadi || one?.kullaniciadi);
-  // The user may not be allowed to list all users.
   const who = names.every(Boolean) ? names.join(', ') : `${others.length} ${translate._('kişi')}`;
   return `${translate._('Şu kişilerde de silinir')}: ${who}`;
 }
@@ -234,7 +228,6 @@ export function valuesAfterNewStart(
   return stays ? { $sure: minutesBetween(bas, bit) } : { bit: addMinutes(bas, length), $sure: length };
 }
 
-/** Returns whether the entry ends on the day after it begins. */
 export const endsNextDay = ({ tumgun, bas, bit }: EntryFormValues): boolean =>
   !tumgun && parseMinutes(bit) < parseMinutes(bas);
 
@@ -242,8 +235,8 @@ export const endsNextDay = ({ tumgun, bas, bit }: EntryFormValues): boolean =>
 const INTERVALS = ['gün', 'hafta', 'ay', 'yıl'];
 
 /**
- * Returns the entry as the server stores it; sends nothing. The day is only among its fields for a new one, so a change
- * leaves it on its day. An entry in a calendar names no colleagues, because everybody who sees the calendar sees it.
+ * Returns the entry as the server stores it. The day is only among its fields for a new one, so a change leaves it on
+ * its day. An entry in a calendar names no colleagues, because everybody who sees the calendar sees it.
  */
 export function createEntryToSend(
   values: EntryFormValues,

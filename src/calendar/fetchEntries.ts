@@ -5,7 +5,7 @@ import { calendarChoice } from '@/shell/calendar';
 
 /**
  * Fetches the entries between two days, both included, in the calendars that the user has chosen; his own are always
- * among them. Sorted by day and beginning. Returns the call's outcome, with the entries as its `reply.result`.
+ * among them. Sorted by day and beginning.
  */
 export async function fetchEntries(
   call: ServerCall,
