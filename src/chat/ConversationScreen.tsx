@@ -51,8 +51,8 @@ const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const NONE: ChatMessageItem[] = [];
 
 /**
- * Lets the user pick pictures, which he sees once more, or one file; sends nothing. [] if he leaves, or after telling
- * him that the file can't be opened or has over 2 MB.
+ * Lets the user pick pictures, which he sees once more, or one file. [] if he leaves, or after telling him that the
+ * file can't be opened or has over 2 MB.
  */
 async function pickFiles(): Promise<PickedFile[]> {
   const source = await pickOption({
@@ -71,10 +71,7 @@ async function pickFiles(): Promise<PickedFile[]> {
   return [];
 }
 
-/**
- * Lets the user pick pictures and shows them once more, with the choice to send them or not. Returns them if he agrees;
- * the caller sends them. [] if he leaves or says no.
- */
+/** Lets the user pick pictures and shows them once more. [] if he doesn't want to send them. */
 async function pickPictures(): Promise<PickedFile[]> {
   const pictures = await pickPhotoFiles('gallery');
   if (!pictures.length) return [];
@@ -127,7 +124,6 @@ export function ConversationScreen({
   const [lastSeenKey, setLastSeenKey] = useState<Key>();
   const loadingOlder = useRef(false);
 
-  /** Fetches new messages and tells the server that they are read. */
   async function refresh() {
     setLoaded(await conversation.fetchNewAndMarkRead());
   }
@@ -142,7 +138,6 @@ export function ConversationScreen({
     if (newestUnsentId) void list.current?.scrollToEnd({ animated: false });
   }, [newestUnsentId]);
 
-  /** Fetches older messages, unless that is under way or there are no more. */
   async function fetchOlder() {
     if (loadingOlder.current || !loaded || !hasOlder) return;
     loadingOlder.current = true;
@@ -156,7 +151,7 @@ export function ConversationScreen({
     void textDrafts.write(id, typed);
   }
 
-  /** Sends the written text and empties the field. Does nothing if it is blank. */
+  /** Sends the written text and empties the field. */
   function sendText() {
     if (!text.trim()) return;
     void conversation.send({ text: text.trim(), answeredMessage });
@@ -341,10 +336,7 @@ const countTextRows = (text: string, width: number) =>
     text.split('\n').reduce((rows, line) => rows + 1 + Math.floor((line.length * 8) / (width - 150)), 0),
   );
 
-/**
- * Returns whether this key sends the message: Enter without Shift, where there is a mouse. On touch screens Enter
- * begins a new line.
- */
+/** Enter without Shift sends the message where there is a mouse. On touch screens it begins a new line. */
 const isSendKey = ({ key, shiftKey }: { key: string; shiftKey?: boolean }) =>
   key === 'Enter' && !shiftKey && hasMouse();
 

@@ -29,7 +29,6 @@ import { Portrait } from './Portrait';
 const REFRESH_MS = 10_000;
 const NONE: readonly Conversation[] = [];
 
-/** Returns the id under which the app keeps the conversation's messages. */
 const conversationIdOf = ({ _key, turu }: Conversation) => chat.conversationId(_key, turu);
 /** Returns the name of a group, or the real name of a person. The login name if that isn't known. */
 const conversationName = (row: Conversation): string =>
@@ -52,7 +51,6 @@ function showAsRead(row: Conversation): void {
   );
 }
 
-/** Calls a method of the server and shows a failure. Returns whether it was carried out. */
 async function sendChange(method: string, args: Record<string, unknown>): Promise<boolean> {
   return (await showWhileSending(webservice.call(method, args))).state === 'done';
 }
@@ -77,7 +75,7 @@ async function fetchIsMuted({ kullaniciadi }: Conversation): Promise<boolean | n
 
 /**
  * Opens the menu of a conversation and does what the user chooses: mark it as read, show who it is, mute a person or
- * end that, or leave a group, for which he is asked once more. He is told if the server refuses or doesn't answer.
+ * end that, or leave a group, for which he is asked once more.
  */
 async function openConversationMenu(row: Conversation): Promise<void> {
   const group = !!row.turu;

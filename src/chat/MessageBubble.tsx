@@ -20,7 +20,6 @@ interface Props {
   quotedSender?: string;
   photoAddress?: string;
   isGroup: boolean;
-  /** The user wants the menu of the message. */
   onOpenMenu: () => void;
   onSendAgain: () => void;
 }
@@ -96,7 +95,6 @@ export function MessageBubble({
 
 const PICTURE_TYPES = ['image/png', 'image/jpg', 'image/jpeg'];
 
-/** Returns a fetched file as the app's viewers expect it. */
 const createAttachment = (
   { text }: ChatMessageItem,
   loaded: { image: string; dataType: string },
@@ -108,7 +106,7 @@ const createAttachment = (
 
 /**
  * Opens a picture or PDF on a screen of its own, without waiting until that is closed. Stores any other file in the
- * device's downloads. `loaded`: the file's content, which the caller has fetched.
+ * device's downloads.
  */
 function openFile(message: ChatMessageItem, loaded: { image: string; dataType: string }): void {
   const file = createAttachment(message, loaded);
@@ -136,7 +134,7 @@ function ChatFileBubble({
     : /\.(png|jpe?g)$/i.test(message.text);
   const [isLoading, setIsLoading] = useState(false);
 
-  /** Fetches the file and shows meanwhile that it is loading. Undefined without an answer. */
+  /** Fetches the file and shows meanwhile that it is loading. */
   async function fetchContent() {
     setIsLoading(true);
     const loaded = await conversation.fetchContent(message);

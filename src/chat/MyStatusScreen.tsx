@@ -17,10 +17,7 @@ export function MyStatusScreen({ componentId }: { componentId: string }) {
   const [user, setUser] = useState(data.kullaniciDict ?? {});
   const status = findPresence(user.chat_durum || 0);
 
-  /**
-   * Sends a change to the server and shows it once that is done. After a failure the old state stays, and the user is
-   * told.
-   */
+  /** Sends a change to the server and shows it once that is done. */
   async function sendStatus(params: { chat_durum: string } | { chat_durum_mesaj: string }) {
     const outcome = await waitWithProgress(
       'Durum Gönderiliyor',

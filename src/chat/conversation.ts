@@ -47,13 +47,12 @@ const TEXT_TIMEOUT_MS = 15_000;
 /** After so many tries that the server can't find a message, it counts as failed, and later ones are sent. */
 const MAX_TRIES = 3;
 
-/** Returns the messages of a conversation that are in memory, the newest first. */
+/** The newest message comes first. */
 export const messagesInMemory = (id: string): readonly ChatMessageItem[] =>
   chat.messagesOf(id) as ChatMessageItem[];
 
 let serial = 0;
 
-/** Waits this many milliseconds. */
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
 /**
@@ -90,7 +89,6 @@ export function createConversation(props: ConversationProps) {
 
   /** After another login nothing is changed or sent any more. */
   const login = data.loginNumber;
-  /** Returns whether the login has ended in which this object was created. */
   const isLoggedOut = () => login !== data.loginNumber;
   const queueName = `${login} ${conversationId}`;
 
@@ -108,7 +106,6 @@ export function createConversation(props: ConversationProps) {
     if (waited || messages.some(({ sent }) => !sent))
       await unsentMessages.write(conversationId, currentMessages());
   };
-  /** Returns the message with this id; undefined if it isn't in memory. */
   const findMessage = (id: Key) => currentMessages().find(message => sameKey(message._id, id));
   /** Changes some fields of a message, also on the device. */
   const changeMessage = (id: Key, by: Partial<ChatMessageItem>) =>
@@ -117,8 +114,8 @@ export function createConversation(props: ConversationProps) {
     );
 
   /**
-   * Fetches up to 25 messages that are newer than `key`, the newest first, leaving out the first `start`. Undefined
-   * without an answer. Shows no messages to the user.
+   * Fetches up to 25 messages that are newer than `key`, the newest first, leaving out the first `start`. The user
+   * isn't told of failures.
    */
   async function fetchPage(key: Key, start: number): Promise<ChatMessageItem[] | undefined> {
     const outcome = await webservice.call<ChatMessageRow[]>(
@@ -211,7 +208,6 @@ export function createConversation(props: ConversationProps) {
     return runningFetch;
   };
 
-  /** Returns a message as the server expects it. */
   const createRequest = (message: ChatMessageItem) => ({
     tablo: 'sis_chat_mesaj',
     _key_sis_kullanici_gonderici: keyNumber(selfKey),

@@ -66,10 +66,10 @@ export function convertChatMessage(row: ChatMessageRow, selfKey: unknown): ChatM
   };
 }
 
-/** Returns whether only the name is left of a file that was to be sent, because the device was full. */
+/** Whether only the name is left of a file that was to be sent, because the device was full. */
 export const isContentLost = ({ sent, dosya, image }: ChatMessageItem): boolean => dosya && !sent && !image;
 
-/** Returns whether a message has a higher key than another, and so was sent later. */
+/** Messages with a higher key were sent later. */
 const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);
 
 /** Returns the highest key of the messages that the server has; `fallback` if there is none, or if that is higher. */
@@ -88,8 +88,8 @@ export const sortMessages = (messages: readonly ChatMessageItem[]): ChatMessageI
 ];
 
 /**
- * Returns whether a message of the server is the one that was sent without an answer: it is newer than the try, and has
- * the same content.
+ * Whether a message of the server is the one that was sent without an answer: it is newer than the try, and has the
+ * same content.
  */
 const isSameMessage = (unsent: ChatMessageItem, stored: ChatMessageItem) =>
   !unsent.sent &&
@@ -101,7 +101,6 @@ const isSameMessage = (unsent: ChatMessageItem, stored: ChatMessageItem) =>
 /**
  * Returns all messages with those that have arrived from the server, unsent ones first, then the newest. An own message
  * whose answer was lost is recognised, so that it is neither shown nor sent twice. Fetched contents of files stay.
- * Neither list is changed.
  */
 export function mergeMessages(
   present: readonly ChatMessageItem[],
@@ -113,7 +112,7 @@ export function mergeMessages(
     const at =
       places.get(keyText(message._id)) ??
       (message.own ? all.findLastIndex(mine => isSameMessage(mine, message)) : -1);
-    // Time and order are the server's. Only the content of a file is kept.
+    // Time and order are the server's.
     const { image, dataType } = all[at] ?? message;
     const place = at < 0 ? all.length : at;
     all[place] = { ...message, image, dataType };
@@ -125,8 +124,8 @@ export function mergeMessages(
 const MINUTE = 60_000;
 
 /**
- * Returns whether the user may delete a message: his own for five minutes, if he has the right to (`mayOwn`);
- * administrators of a private group any message of it.
+ * Whether the user may delete a message: his own for five minutes, if he has the right to (`mayOwn`); administrators of
+ * a private group any message of it.
  */
 export function mayDelete(
   message: ChatMessageItem,
@@ -137,7 +136,7 @@ export function mayDelete(
   return message.own && of.mayOwn && age < 5 * MINUTE;
 }
 
-/** Returns whether the user may write. In some groups only administrators may. */
+/** In some groups only administrators may write. */
 export const mayWrite = (of: {
   selfKey: unknown;
   readOnly?: unknown;

@@ -10,7 +10,6 @@ export const chatPresences = [
   { text: 'Meşgul', color: colors.CHATBUSYSTATUS },
 ] as const;
 
-/** Returns text and colour of a state. Undefined for an unknown number. */
 export const findPresence = (value: unknown) => chatPresences[Number.parseInt(String(value ?? ''), 10)];
 
 /** A coloured dot for a person's state; nothing for groups. */

@@ -11,10 +11,7 @@ export const screens: ScreenTable = withRequiredData(userRecord, {
   NuvSideMenu: () => import('./MyStatusScreen').then(m => m.MyStatusScreen),
 });
 
-/**
- * Sends what earlier logins have left unsent, also if nobody opens the conversation. Does nothing if the user may not
- * chat.
- */
+/** Sends what earlier logins have left unsent, also if nobody opens the conversation. */
 export const atLogin = async (): Promise<void> => {
   if (hasRight('gen.sis.sis5500.01')) await (await import('./conversation')).sendAllUnsent();
 };
