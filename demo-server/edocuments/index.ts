@@ -37,7 +37,7 @@ const SENDER = 'urn:mail:yelduran-gb@yelduran.example';
 
 /**
  * Returns an electronic document made from a commercial one, as a draft. `numberField` and `documentField`: where it
- * has the document's number and key. Stores nothing.
+ * has the document's number and key.
  */
 const createEDocument = (db: Db, doc: Row, numberField: string, documentField: string): Row => ({
   [numberField]: doc.belgeno2,
@@ -146,7 +146,6 @@ function seed(db: Db): void {
     addRowsFromText(db, table, 'sablonkodu sablonadi', templates, { kullaniciadi: 'muhasebe' });
 }
 
-/** Returns the answer to an electronic dispatch note. Stores nothing. */
 const createAnswer = (
   db: Db,
   { _key, _cdate, ...note }: Row,

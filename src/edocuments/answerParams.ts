@@ -3,11 +3,10 @@ import type { AppServices } from '@/framework/appServices';
 import type { Params } from '@/framework/list/types';
 import { describeEDocument } from './eDocumentAction';
 
-/** Returns whether the company can still accept or reject this document that came in. */
+/** Whether the company can still accept or reject this document that came in. */
 const isWaitingForAnswer = ({ durum }: AnyElectronicDocumentRow): boolean =>
   ['6', 'H'].includes(String(durum));
 
-/** Returns whether the document still waits for the company's answer. If not, tells the user. */
 function ensureAnswerable(row: AnyElectronicDocumentRow, app: AppServices): boolean {
   if (!isWaitingForAnswer(row)) void app.askUser('Uyarı!', 'efa0189', ['Tamam'], 'Error');
   return isWaitingForAnswer(row);
@@ -24,8 +23,8 @@ export const acceptQuestion = (row: AnyElectronicDocumentRow): string | undefine
 type CreateExtraParams = (row: AnyElectronicDocumentRow) => Params;
 
 /**
- * Returns an action's `createParams` that accepts a document that came in. It returns what is sent; undefined, after
- * telling the user, if the document doesn't wait for an answer. It doesn't ask him: `acceptQuestion` does.
+ * Returns an action's `createParams` that accepts a document that came in, if it still waits for an answer. It doesn't
+ * ask the user: `acceptQuestion` does.
  */
 export const acceptParams =
   (extraParams: CreateExtraParams = () => ({})) =>
@@ -34,16 +33,12 @@ export const acceptParams =
       ? { keys: [row._key], responsecode: 'KABUL', responsedesc: 'Kabul Edildi', ...extraParams(row) }
       : undefined;
 
-/**
- * The last reason for a rejection, in memory. It is offered for the next one in the same open list, also after a lost
- * answer.
- */
+/** The last reason for a rejection. It is offered again also after a lost answer. */
 let lastRejection: { listId?: string; reason: string } = { reason: '' };
 
 /**
- * Returns an action's `createParams` that rejects a document that came in. It asks the user for the reason, with his
- * last one from this open list filled in, and returns what is sent. Undefined if he leaves or, after telling him, if
- * the document doesn't wait for an answer.
+ * Returns an action's `createParams` that rejects a document that came in, if it still waits for an answer. It asks the
+ * user for the reason, with his last one from this open list filled in.
  */
 export const rejectParams =
   (numberField: keyof AnyElectronicDocumentRow, extraParams: CreateExtraParams = () => ({})) =>

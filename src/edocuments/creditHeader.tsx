@@ -42,8 +42,7 @@ export function describeCredit(credit: unknown, name: EDocumentName): [credit: s
 
 /**
  * Returns the header of a list of electronic documents. When the list opens, it fetches the credit that the company has
- * left at its integrator, and shows it with the number of documents of this kind that it pays for. No numbers until
- * then, or without an answer.
+ * left at its integrator, and shows it with the number of documents of this kind that it pays for.
  */
 export const creditHeader = (name: EDocumentName) =>
   function CreditHeader() {

@@ -61,9 +61,7 @@ export interface EDocumentAction<R extends Row = Row> {
   isDone?(row: R): boolean;
 }
 
-/**
- * Returns whether the document is no draft any more and the integrator has given it a key, which stands in this field.
- */
+/** Whether the document is no draft any more and the integrator has given it a key, which stands in this field. */
 export const isSent = (
   row: AnyElectronicDocumentRow,
   integratorKeyField: '_key_ent_fatura' | '_key_ent_irsaliye',
@@ -116,8 +114,7 @@ const SEND_AGAIN_QUESTION =
 
 /**
  * Asks the action's question, reads the document again, sends the action's call and shows the outcome. Returns true if
- * it was carried out, or if the document has left the rows it must be in, as somebody has done it before. False after
- * telling the user: he has refused, the server has, or nobody knows.
+ * it was carried out, or if the document has left the rows it must be in, as somebody has done it before.
  */
 export async function runAction<R extends Row>(
   action: EDocumentAction<R>,
@@ -198,9 +195,8 @@ export async function runAction<R extends Row>(
 }
 
 /**
- * Returns the entry of a row's menu that asks the action's question, sends its call and shows the outcome, in the
- * fiscal period that the list shows. Then the list is read again, whatever came of it. Without a `right` in `action`
- * everybody sees the entry.
+ * Returns the entry of a row's menu that carries out the action, see `runAction`, in the fiscal period that the list
+ * shows. Then the list is read again, whatever came of it.
  */
 export const eDocumentAction = <R extends Row>(action: EDocumentAction<R>): ListAction<R> => ({
   key: action.key,

@@ -27,10 +27,8 @@ const linkedForm = (record: RecordForm, keyField: string, viewRight: string): Re
   ...linkedRecordForm(record, keyField),
   rights: { view: viewRight },
 });
-/** Returns how to view the invoice that belongs to a row. */
 export const linkedInvoiceForm = (viewRight: string) =>
   linkedForm(recordForms.invoice, '_key_scf_fatura', viewRight);
-/** Returns how to view the dispatch note that belongs to a row. */
 export const linkedDispatchNoteForm = (viewRight: string) =>
   linkedForm(recordForms.dispatchNote, '_key_scf_irsaliye', viewRight);
 
@@ -73,9 +71,8 @@ export const archivedOptionFor = (right: string): ListOption => ({
 });
 
 /**
- * Returns an action's `createParams` for asking the integrator what has become of a document. It returns what is sent.
- * If the document wasn't sent through him (its `integratorKeyField` is empty), it shows `notSentText` and returns
- * undefined: nothing is sent.
+ * Returns an action's `createParams` for asking the integrator what has become of a document. If that wasn't sent
+ * through him (its `integratorKeyField` is empty), it shows `notSentText`.
  */
 export const inquiryParams =
   (
@@ -91,7 +88,7 @@ export const inquiryParams =
 
 /**
  * Returns the menu entry that fetches a document's PDF and opens it in the viewer. Shows `missingText` if there is
- * none, or no answer. Prints nothing itself.
+ * none, or no answer.
  */
 const pdfAction = <R extends Row>(
   text: string,
@@ -145,9 +142,7 @@ export const dispatchNotePdfAction = (text: string, right: string): ListAction<E
     mailTemplateReport: 'Efa3000',
   }));
 
-/**
- * Row colours: failed or rejected, accepted, waiting. Searched for in the state's words, without capitals and accents.
- */
+/** Row colours by words of the state, without capitals and accents. */
 const BACKGROUND_BY_STATE: [state: RegExp, ground: string][] = [
   [/\bred|\biptal|edilmedi|hata/, '#FFE4E4'],
   [/\bkabul/, '#DDF1E2'],
@@ -164,10 +159,7 @@ export function stateBackground(row: AnyElectronicDocumentRow): string | undefin
   return BACKGROUND_BY_STATE.find(([state]) => state.test(stateText))?.[1];
 }
 
-/**
- * Returns how the rows of a list look: number, date, account, state, what became of it, `lastField` and amount.
- * Rejected ones are red, accepted ones green, and those that wait yellow.
- */
+/** Returns how the rows of a list look: number, date, account, state, what became of it, `lastField` and amount. */
 export const eDocumentRow = <
   N extends 'faturano' | 'irsaliyeno',
   L extends 'postakutusu' | 'entegrator_txt' | 'eposta' = 'postakutusu',

@@ -16,7 +16,7 @@ import { describeEDocument } from './eDocumentAction';
 
 /** States of envelopes that are on their way or have arrived, "" for none yet. */
 const STATES_WITHOUT_FAILURE = ['', 'UNKN', '1000', '1100', '1200', '1210', '1220', '1300', '1163'];
-/** Returns whether the document's envelope came back, so that it may be sent again. */
+/** Whether the document's envelope came back, so that it may be sent again. */
 export const hasDeliveryFailed = ({ zarfdurum }: AnyElectronicDocumentRow): boolean =>
   !STATES_WITHOUT_FAILURE.includes(String(zarfdurum ?? ''));
 
@@ -28,10 +28,8 @@ export const addressChoices = (usedAddress: unknown, otherAddresses: unknown[]):
 /** The mailbox that a document goes to, and the address it is sent from, "" if there is none. */
 export interface DeliveryAddresses extends Pick<ElectronicDocument, 'postakutusu' | 'gondericibirim'> {}
 
-/** Returns the texts as options, each with its index as value. */
 const optionsOf = (texts: string[]) => texts.map((text, at) => [at, text] as const);
 
-/** Lets the user choose mailbox and sender. `close` gets undefined if he gives up. */
 function DeliveryAddressesDialog({
   documentText,
   mailboxes,
@@ -78,19 +76,12 @@ function DeliveryAddressesDialog({
   );
 }
 
-/**
- * Shows which document it is about, and lets the user choose a mailbox and a sender; the first ones are preset.
- * Undefined if he leaves.
- */
+/** Shows which document it is about, and lets the user choose a mailbox and a sender; the first ones are preset. */
 type AskForAddresses = (
   documentText: string,
   mailboxes: string[],
   senderAddresses: string[],
 ) => Promise<DeliveryAddresses | undefined>;
-/**
- * Asks the user in a dialog to which mailbox and from which address a document is sent; the first of each are chosen at
- * first. Undefined if he leaves. Sends nothing.
- */
 const askForAddresses: AskForAddresses = (documentText, mailboxes, senderAddresses) =>
   openDialog<DeliveryAddresses>('efa0185', close => (
     <DeliveryAddressesDialog
@@ -113,8 +104,7 @@ const styles = StyleSheet.create({
 
 /**
  * Returns an action's `createParams` for sending a document again whose envelope came back. It lets the user choose one
- * of the receiver's mailboxes and returns what is sent. Undefined if he leaves or, after telling him, if the envelope
- * is on its way or has arrived, or there is no mailbox. `integratorSettings()` has the senders in `gblist`.
+ * of the receiver's mailboxes. `integratorSettings()` has the senders in `gblist`.
  */
 export const resendParams =
   (
