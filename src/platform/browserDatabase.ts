@@ -1,7 +1,7 @@
 /** The browser's database (IndexedDB) holds what is too large for localStorage, or must not be readable there. */
 const STORE = 'kept';
 
-/** Waits for a database request and returns its result. Rejects if the request fails. */
+/** Waits for a database request and returns its result. */
 const resultOf = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);

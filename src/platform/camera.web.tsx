@@ -10,8 +10,8 @@ interface Detector {
 }
 
 /**
- * Returns a function that finds a barcode in a video's current frame and gives its text, undefined if there is none:
- * the browser's own, or the app's where the browser has none that reads EAN-13. Rejects if that can't be loaded.
+ * Returns the browser's own code reader, or the app's where the browser has none that reads EAN-13. Rejects if that
+ * can't be loaded.
  */
 async function loadCodeReader(): Promise<CodeReader> {
   const { BarcodeDetector } = globalThis as { BarcodeDetector?: Detector };
@@ -29,7 +29,6 @@ const READ_INTERVAL_MS = 150;
 const CODE_RESOLUTION = { width: { ideal: 1280 }, height: { ideal: 720 } };
 const PHOTO_RESOLUTION = { width: { ideal: 2560 }, height: { ideal: 1920 } };
 
-/** Shows the camera's live picture, once the user has given the browser permission. */
 export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
   const latestOnCode = useRef(onCode);

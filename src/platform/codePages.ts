@@ -11,7 +11,6 @@ const UPPER_HALF = {
 };
 export type CodePage = keyof typeof UPPER_HALF;
 
-/** Returns the bytes that a Base64 text stands for. */
 export function fromBase64(base64: string): Uint8Array<ArrayBuffer> {
   const text = atob(base64);
   const bytes = new Uint8Array(text.length);
@@ -30,11 +29,10 @@ function bytesToCharacters(bytes: Uint8Array): string {
 
 export const toBase64 = (bytes: Uint8Array): string => btoa(bytesToCharacters(bytes));
 
-/** Returns the text that the bytes mean in a code page. */
 export const decodeBytes = (bytes: Uint8Array, page: CodePage): string =>
   bytesToCharacters(bytes).replace(/[\x80-\xff]/g, letter => UPPER_HALF[page][letter.charCodeAt(0) - 128]!);
 
-/** Returns the bytes of a text in a code page. Characters that the page lacks become "?". */
+/** Characters that the code page lacks become "?". */
 export function encodeBytes(text: string, page: CodePage): Uint8Array {
   const codes = new Map([...UPPER_HALF[page]].map((character, at) => [character, at + 128]));
   codes.delete('\ufffd');

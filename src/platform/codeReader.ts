@@ -13,7 +13,6 @@ export async function loadOwnCodeReader(): Promise<typeof readCodeInFrame> {
   return readCodeInFrame;
 }
 
-/** Returns the text of a barcode in the video's current frame, undefined if there is none. */
 async function readCodeInFrame(video: HTMLVideoElement): Promise<string | undefined> {
   const { videoWidth: width, videoHeight: height } = video;
   if (!width) return undefined;

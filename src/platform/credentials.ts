@@ -5,7 +5,7 @@ const LOGIN_KEY = 'nuv.session';
 
 /** The password and the last login, in the device's protected storage. */
 export const credentials = {
-  /** Returns the remembered password. Undefined if there is none, or the storage can't be read. */
+  /** Returns the remembered password. Undefined also if the storage can't be read. */
   async getPassword(): Promise<string | undefined> {
     try {
       return (await SecureStore.getItemAsync(PASSWORD_KEY)) ?? undefined;
@@ -15,7 +15,6 @@ export const credentials = {
   },
   /** Stores the password. Rejects if that fails. */
   savePassword: (password: string): Promise<void> => SecureStore.setItemAsync(PASSWORD_KEY, password),
-  /** Deletes the remembered password. */
   deletePassword: (): Promise<void> => SecureStore.deleteItemAsync(PASSWORD_KEY),
 
   /**
@@ -23,9 +22,7 @@ export const credentials = {
    * next login.
    */
   lastLogin: {
-    /** Returns the last login, null if there is none. */
     get: (): Promise<string | null> => SecureStore.getItemAsync(LOGIN_KEY),
-    /** Stores the last login, replacing the one before. */
     save: (text: string): Promise<void> => SecureStore.setItemAsync(LOGIN_KEY, text),
     /** Does nothing on a device, where nobody else can read the storage. */
     hideFromTab(): void {},
@@ -33,9 +30,7 @@ export const credentials = {
 
   /** Only for browsers: an app on a device isn't reloaded. */
   reloadState: {
-    /** Returns null. */
     get: (): string | null => null,
-    /** Does nothing. */
     save(_text: string): void {},
   },
 };

@@ -18,11 +18,8 @@ let hiddenLogin: string | null = null;
  * instead.
  */
 export const credentials = {
-  /** Returns undefined: no password is stored. */
   getPassword: async (): Promise<string | undefined> => undefined,
-  /** Does nothing. */
   savePassword: async (_password: string): Promise<void> => {},
-  /** Does nothing. */
   deletePassword: async (): Promise<void> => {},
 
   /**
@@ -30,9 +27,7 @@ export const credentials = {
    * tab is closed.
    */
   lastLogin: {
-    /** Returns the last login, null if there is none. */
     get: async (): Promise<string | null> => sessionStorage.getItem(LOGIN_KEY) ?? hiddenLogin,
-    /** Stores the last login, replacing the one before. */
     save: async (text: string): Promise<void> => sessionStorage.setItem(LOGIN_KEY, text),
     /**
      * Takes the login and the reload state out of the tab's storage. `get` still returns the login until the page is
@@ -57,7 +52,7 @@ export const credentials = {
         return null;
       }
     },
-    /** Stores the state, replacing the one before. Throws if the browser has no room. */
+    /** Throws if the browser has no room. */
     save: (text: string): void => sessionStorage.setItem(RELOAD_KEY, text),
   },
 };

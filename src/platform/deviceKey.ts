@@ -8,10 +8,6 @@ const SECRET_NAME = 'nuv.device';
 
 let secret: Promise<string> | undefined;
 
-/**
- * Returns the device's secret. Creates and stores one if there is none. Rejects if the protected storage can't be read
- * at the moment.
- */
 async function readOrCreateSecret(): Promise<string> {
   // A busy store rejects. An empty result means that there is no secret, or that nobody will ever be able to read it
   // again.

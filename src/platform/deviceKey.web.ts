@@ -11,13 +11,11 @@ const SECRET_NAME = 'secret';
 type Secret = CryptoKey | Uint8Array<ArrayBuffer>;
 let secret: Promise<Secret> | undefined;
 
-/** Returns the secret stored in this browser, undefined if there is none. */
 const readStoredSecret = () => runInDatabase<Secret | undefined>(store => store.get(SECRET_NAME));
 /** Stores a secret, unless another tab has stored one in the meantime. */
 const storeIfAbsent = (created: Secret) =>
   runInDatabase(store => store.add(created, SECRET_NAME)).catch(() => {});
 
-/** Returns this browser's secret. Creates and stores one if there is none; rejects if the browser stores nothing. */
 async function readOrCreateSecret(): Promise<Secret> {
   const stored = await readStoredSecret();
   if (stored) return stored;

@@ -57,7 +57,7 @@ export const files = {
   /** Returns the address by which views and other libraries read a file. */
   uriOf: pathToUri,
 
-  /** Lets the user choose a file of a type such as "image/*", and returns it. Undefined if he chooses none. */
+  /** Lets the user choose a file of a type such as "image/*", and returns it. */
   async pick(type = '*/*'): Promise<PickedFile | undefined> {
     const [asset] = (await getDocumentAsync({ type })).assets ?? [];
     if (!asset) return undefined;
@@ -67,7 +67,7 @@ export const files = {
     return { name: asset.name, type: asset.mimeType ?? '', size: asset.size ?? 0, base64 };
   },
 
-  /** Returns whether there is a file or folder at this path. */
+  /** Also true for a folder. */
   async exists(path: string): Promise<boolean> {
     return Paths.info(pathToUri(path)).exists;
   },

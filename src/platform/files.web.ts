@@ -5,7 +5,6 @@ import type { PickedFile } from './files';
 /** Written files, by path. A page has no folders, so they stay in memory until it is closed. */
 const contents = new Map<string, string>();
 
-/** Returns a written file as a blob. Rejects if there is no such file. */
 const readAsBlob = async (path: string, type = 'application/octet-stream') =>
   (await fetch(`data:${type};base64,${await files.readBase64(path)}`)).blob();
 
@@ -38,12 +37,9 @@ export const files = {
     cacheStorage: '/cache',
     externalDirectory: '/storage/app',
   } as Record<string, string>,
-  /** Returns the app's own folder within a folder. */
   appFolderIn: (folder: string) => `${folder}/app`,
-  /** Returns the path itself. */
   uriOf: (path: string) => path,
 
-  /** Lets the user choose a file of a type such as "image/*", and returns it. Undefined if he chooses none. */
   async pick(type = '*/*'): Promise<PickedFile | undefined> {
     const [asset] = (await getDocumentAsync({ type, base64: true })).assets ?? [];
     if (!asset) return undefined;
@@ -53,28 +49,21 @@ export const files = {
     return { name: asset.name, type: asset.mimeType ?? '', size: asset.size ?? 0, base64 };
   },
 
-  /** Returns whether a file was written at this path since the page was opened. */
   async exists(path: string): Promise<boolean> {
     return contents.has(path);
   },
   /** Does nothing: there are no folders. */
   async createFolder(_path: string): Promise<void> {},
-  /** Returns a written file's content. Rejects if there is no such file. */
   async readBase64(path: string): Promise<string> {
     const content = contents.get(path);
     if (content === undefined) throw new Error(`${path}: dosya bulunamadı`);
     return content;
   },
-  /**
-   * Fetches an address, also that of a file which the browser has handed over, and returns the content. Rejects if that
-   * fails.
-   */
   async readUri(uri: string): Promise<string> {
     const reply = await fetch(uri);
     if (!reply.ok) throw new Error(`${uri}: ${reply.status}`);
     return toBase64(new Uint8Array(await reply.arrayBuffer()));
   },
-  /** Keeps a file in memory, replacing an earlier one at this path. */
   async writeBase64(path: string, base64: string): Promise<void> {
     contents.set(path, base64);
   },
@@ -88,7 +77,6 @@ export const files = {
   async deleteFile(path: string): Promise<void> {
     contents.delete(path);
   },
-  /** Fetches a URL into a file, replacing what was there, and returns the file's path. */
   async download(url: string, path: string): Promise<string> {
     contents.set(path, await files.readUri(url));
     return path;
@@ -102,7 +90,6 @@ export const files = {
     const file = new File([await readAsBlob(path, mimeType)], fileName(path), { type: mimeType });
     if (navigator.canShare?.({ files: [file] }))
       return navigator.share({ files: [file] }).catch(error => {
-        // Closing the sheet is no failure.
         if (error.name !== 'AbortError') throw error;
       });
     startDownload(file, file.name);

@@ -8,10 +8,7 @@ export type PickedImage = Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' 
 
 const imagesIn = (result: ImagePicker.ImagePickerResult): PickedImage[] => result.assets ?? [];
 
-/**
- * Lets the user choose images from the device's library, only one with `multiple` false, and waits. [] if he chooses
- * none. Uploads nothing.
- */
+/** Lets the user choose images from the device's library, only one with `multiple` false. */
 export const pickImages = async ({ multiple = true } = {}): Promise<PickedImage[]> =>
   imagesIn(
     await ImagePicker.launchImageLibraryAsync({
@@ -73,8 +70,8 @@ const SMALL_FILE_BYTES = 500_000;
 
 /**
  * Reads an image and returns it as a file small enough for a slow connection: a JPEG of at most 2400 pixels a side.
- * JPEG and PNG files that are small already stay as they are, as does an image that can't be shrunk. Sends nothing;
- * rejects if the image can't be read.
+ * JPEG and PNG files that are small already stay as they are, as does an image that can't be shrunk. Rejects if the
+ * image can't be read.
  */
 export async function readImageForUpload(image: PickedImage): Promise<PickedFile> {
   const file = await readImage(image);

@@ -8,7 +8,6 @@ const fileOf = (name: string) => new File(textsFolder(), name);
  * must be valid file names.
  */
 export const largeTexts = {
-  /** Returns a stored text, undefined if there is none. */
   async get(name: string): Promise<string | undefined> {
     const file = fileOf(name);
     return file.exists ? file.text() : undefined;
@@ -22,7 +21,6 @@ export const largeTexts = {
   async remove(name: string): Promise<void> {
     fileOf(name).delete();
   },
-  /** Returns the names of all stored texts. */
   async listNames(): Promise<string[]> {
     return textsFolder().exists
       ? textsFolder()

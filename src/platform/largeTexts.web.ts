@@ -4,14 +4,11 @@ const KEY_PREFIX = 'text.';
 
 /** Stores texts that are too large for `storage`: a browser's holds 5 MB in all. */
 export const largeTexts = {
-  /** Returns a stored text, undefined if there is none. */
   get: (name: string) => runInDatabase<string | undefined>(store => store.get(KEY_PREFIX + name)),
-  /** Stores a text, replacing an earlier one of this name. Rejects if that fails. */
   set: async (name: string, text: string) =>
     void (await runInDatabase(store => store.put(text, KEY_PREFIX + name))),
   /** Deletes a stored text. Does nothing if there is none. */
   remove: (name: string) => runInDatabase(store => store.delete(KEY_PREFIX + name)),
-  /** Returns the names of all stored texts. */
   async listNames(): Promise<string[]> {
     const all = await runInDatabase(store =>
       store.getAllKeys(IDBKeyRange.bound(KEY_PREFIX, `${KEY_PREFIX}\uffff`)),

@@ -1,9 +1,5 @@
 import type { Point } from './location';
 
-/**
- * Returns where the device is, once the user has given the browser permission. Undefined without permission, or if no
- * position is found within 15 seconds; the caller tells the user.
- */
 export const locateDevice = (): Promise<Point | undefined> =>
   new Promise(resolve => {
     if (!navigator.geolocation) return resolve(undefined);

@@ -30,7 +30,6 @@ const otherTabs = !navigator.locks && 'BroadcastChannel' in globalThis ? new Oth
 
 /** Locks names among all tabs of the browser. The locks of a tab end when it is closed or crashes. */
 export const nameLocks = {
-  /** Locks a name and returns true. Returns false if this tab or another one has already locked it. */
   async tryLock(name: string): Promise<boolean> {
     if (releaseByName.has(name)) return false;
     releaseByName.set(name, () => {});
@@ -48,7 +47,6 @@ export const nameLocks = {
       });
     });
   },
-  /** Frees a name. Does nothing if this tab hasn't locked it. */
   unlock(name: string): void {
     releaseByName.get(name)?.();
     releaseByName.delete(name);

@@ -1,6 +1,6 @@
 import { getNetworkStateAsync } from 'expo-network';
 
-/** Returns whether the device is in any network, true if that can't be found out. Asks no server and shows nothing. */
+/** Returns whether the device is in any network; true also if that can't be found out. */
 export async function isHasNetwork(): Promise<boolean> {
   try {
     return (await getNetworkStateAsync()).isConnected !== false;

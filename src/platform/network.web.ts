@@ -1,15 +1,11 @@
-/** Returns whether the browser is in any network. Asks no server and shows nothing. */
 export const isHasNetwork = async (): Promise<boolean> => navigator.onLine !== false;
 
-/**
- * Whether the system may send a POST a second time by itself. Browsers do, when a connection that was kept open ends
- * before the answer begins.
- */
+/** Browsers send a POST again when a connection that was kept open ends before the answer begins. */
 export const systemMayResend: boolean = true;
 
 /**
- * Returns in Turkish why the server can't be reached, and shows nothing. Sends it a request to see whether anything
- * answers, because a browser doesn't tell a page the reason.
+ * Returns in Turkish why the server can't be reached. Sends it a request to see whether anything answers, because a
+ * browser doesn't tell a page the reason.
  */
 export async function explainConnectionError(server: string, error: unknown): Promise<string> {
   if (location.protocol === 'https:' && server.startsWith('http:'))

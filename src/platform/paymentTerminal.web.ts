@@ -64,7 +64,6 @@ const testTerminal = {
         },
       });
     }),
-  /** Returns the stored answer to a sale that was paid. Undefined if there is none. */
   readAnswer: async (saleId: string): Promise<string | undefined> =>
     localStorage.getItem(storageKey(saleId)) ?? undefined,
   deleteAnswer: async (saleId: string): Promise<void> => localStorage.removeItem(storageKey(saleId)),

@@ -1,11 +1,7 @@
 import { loadGoogleMaps } from './googleMaps';
 import type { PlaceSuggestion } from './placeSearch';
 
-/**
- * Fetches the place-search service's suggestions for a typed text. [] if there are none, without a key for the service,
- * or without an answer, which the user isn't told. Uses the service's own script, as it answers browsers only through
- * that.
- */
+/** Uses the service's own script, as it answers browsers only through that. */
 export async function searchPlaces(text: string, apiKey: string): Promise<PlaceSuggestion[]> {
   if (!apiKey) return [];
   try {

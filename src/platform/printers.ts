@@ -58,7 +58,6 @@ export const bluetoothPrinter = {
       return false;
     }
   },
-  /** Returns the Bluetooth devices that are paired with the phone. */
   fetchPairedDevices: async (): Promise<PrinterDevice[]> => requireModule().paired(),
   /** Connects to a paired printer. Rejects with a text for the user if that fails. */
   async connect(id: string): Promise<void> {
@@ -72,7 +71,6 @@ export const bluetoothPrinter = {
   },
   /** Ends the connection. Does nothing if there is none. */
   disconnect: async (): Promise<void> => void (await module?.disconnect().catch(() => {})),
-  /** Returns whether a printer is connected. */
   isConnected: async (): Promise<boolean> => !!(await module?.isConnected().catch(() => false)),
   /** Sends bytes to the connected printer. Rejects if that fails. */
   print: async (bytes: Uint8Array): Promise<void> => requireModule().write(toBase64(bytes)),
@@ -107,7 +105,6 @@ export async function sendToNetworkPrinter(host: string, port: number, bytes: Ui
   });
 }
 
-/** Waits for a print dialog. Closing it without printing is no failure. */
 const ignoreCancelledPrint = (job: Promise<void>): Promise<void> =>
   job.catch(error => {
     if (error?.code !== 'ERR_PRINT_INCOMPLETE') throw error;

@@ -59,11 +59,8 @@ let isConnected = false;
 /** Shows what would be printed on a Bluetooth printer, to try it out. */
 const testPrinter = {
   isSupported: true,
-  /** Returns true without asking. */
   requestPermissions: async (_title: string, _message: string, _buttons: [string, string, string]) => true,
-  /** Returns the one printer that stands for the page's printout. */
   fetchPairedDevices: async () => [BROWSER_PRINTER],
-  /** Notes that the printer is connected. */
   async connect(_id: string) {
     isConnected = true;
   },
@@ -71,7 +68,6 @@ const testPrinter = {
     isConnected = false;
   },
   isConnected: async () => isConnected,
-  /** Adds bytes to the printout that is shown above the page. */
   async print(bytes: Uint8Array) {
     showPrintout(BROWSER_PRINTER.name, bytes);
   },
@@ -138,7 +134,6 @@ export async function printPdf(path: string): Promise<void> {
   });
 }
 
-/** Opens the browser's print dialog for a page. */
 export const printHtml = (html: string): Promise<void> =>
   printInFrame(frame => {
     frame.srcdoc = html;

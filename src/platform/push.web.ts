@@ -4,5 +4,4 @@ export type { PushMessageData };
 
 /** Returns undefined: browsers get no push messages. New messages are seen when a screen asks the server. */
 export const requestPushToken = async (): Promise<string | undefined> => undefined;
-/** Does nothing: browsers get no push messages. */
 export const onPushMessage = (_listener: (message: PushMessageData) => void): void => {};

@@ -1,7 +1,4 @@
-/**
- * Returns an image as a Base64 JPEG without prefix, its longer side at most `maxSide` pixels; a small image isn't
- * enlarged. "" if the browser can't draw. Rejects if the image can't be read.
- */
+/** Returns "" if the browser can't draw. */
 export async function shrinkImage(uri: string, maxSide: number, quality = 0.8): Promise<string> {
   const image = new Image();
   image.src = uri;

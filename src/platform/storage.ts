@@ -2,7 +2,6 @@ import AsyncStorage from '@react-native-async-storage/async-storage';
 
 /** Key-value storage of the device or browser. If it can't be read it counts as empty; a write that fails rejects. */
 export const storage = {
-  /** Returns a stored text. Undefined if there is none, or the storage can't be read. */
   async get(key: string): Promise<string | undefined> {
     try {
       return (await AsyncStorage.getItem(key)) ?? undefined;
@@ -10,11 +9,9 @@ export const storage = {
       return undefined;
     }
   },
-  /** Stores a text, replacing the one before. Rejects if that fails. */
   set: (key: string, text: string): Promise<void> => AsyncStorage.setItem(key, text),
   /** Deletes a stored text. Does nothing if there is none. */
   remove: (key: string): Promise<void> => AsyncStorage.removeItem(key),
-  /** Returns the keys of all stored texts; [] if the storage can't be read. */
   async keys(): Promise<readonly string[]> {
     try {
       return await AsyncStorage.getAllKeys();

@@ -1,4 +1,3 @@
-/** Calls `onError` for each error that nobody catches, in the page or in a promise. */
 export function watchUncaughtErrors(onError: (error: unknown) => Promise<void>): void {
   addEventListener('error', ({ error }) => {
     // Without an error it is a remark of the browser.
@@ -9,5 +8,4 @@ export function watchUncaughtErrors(onError: (error: unknown) => Promise<void>):
 
 /** Does nothing in a browser, which has no native code of ours. */
 export const noteScreenForCrashes = (_screen: string): void => {};
-/** Returns undefined in a browser. */
 export const takeNativeCrash = (): { at: number; text: string } | undefined => undefined;

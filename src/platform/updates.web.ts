@@ -8,7 +8,6 @@ export const installUpdate = async (
 const CHECK_INTERVAL_MS = 10 * 60_000;
 /** The build's main script. Its name changes with everything in the build. */
 const MAIN_SCRIPT = /src="([^"]+\/index-\w+\.js)"/;
-/** Returns the name of the build's main script in a page, undefined if it has none. */
 const mainScriptIn = (html: string) => MAIN_SCRIPT.exec(html)?.[1];
 
 /**
