@@ -29,7 +29,6 @@ import {
   STOP_METHOD,
 } from './serverOperations';
 
-/** A button of the screen. */
 interface MemberAction {
   text: string;
   icon: IconName;
@@ -53,8 +52,8 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
   const mayDo = (key: string) => hasRight(`gen.nuv.${key}`);
 
   /**
-   * Returns a function that asks the user and, if he agrees, calls these methods for the member's server. `verb` says
-   * what is done, such as "durdurma" (stopping).
+   * Returns a function that asks the user and, if he agrees, calls these methods for the member's server. `word`: see
+   * `createServerOperation`.
    */
   const confirmedOperation = (word: string, ...methods: string[]) =>
     async function run() {
@@ -68,7 +67,7 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
       await runOperation(member, createServerOperation(member, word, ...methods));
     };
 
-  /** Asks for the day of the next update and sends it. Does nothing if the user leaves. */
+  /** Asks for the day of the next update and sends it. */
   async function askUpdateDate() {
     const day = await openDialog<string>(UPDATE_DATE, close => <UpdateDateDialog onDay={close} />);
     const kart = { _key_nuv_uye: member._key, guncelleme_tarihi: day };
@@ -217,7 +216,7 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
   );
 }
 
-/** Asks for a day, beginning with tomorrow. `onDay` gets undefined if the user leaves. */
+/** Asks for a day, beginning with tomorrow. */
 function UpdateDateDialog({ onDay }: { onDay: (day?: string) => void }) {
   const [day, setDay] = useState(addDays(today(), 1));
   return (

@@ -119,7 +119,7 @@ async function askToStartServer(member: Partial<Member>, problems: readonly stri
 
 /**
  * Asks the user, one after the other, about each server that was to be started before the last logout and perhaps
- * wasn't; starts those for which he says yes. Asks nothing if there are none. To be called after a login.
+ * wasn't; starts those for which he says yes. To be called after a login.
  */
 export async function askToStartServers(): Promise<void> {
   const starts = serversToStart();

@@ -30,7 +30,7 @@ interface Props extends Recipient {
   _key_shy_servisformu?: Key;
 }
 
-/** Fetches what a method returns, up to 500 rows. Undefined without an answer, after telling the user. */
+/** Fetches what a method returns, up to 500 rows. */
 async function fetchResult<T>(method: string): Promise<T | undefined> {
   const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
   return resultOf(await webservice.call<T>(method, query));
@@ -76,10 +76,7 @@ export function SmsScreen({ componentId, _key_shy_servisformu, ...props }: Props
     void messageDrafts.save(draftName, text, maybeReachedNumber.current);
   }
 
-  /**
-   * Fetches the senders and what is left of the credit, and restores a text that wasn't sent. Does nothing if an
-   * earlier try has succeeded meanwhile.
-   */
+  /** Fetches the senders and what is left of the credit, and restores a text that wasn't sent. */
   async function fetchAndShow() {
     const [rows, account, left] = await Promise.all([
       fetchResult<{ originator?: string }[]>('msj_params_listele'),
@@ -100,7 +97,6 @@ export function SmsScreen({ componentId, _key_shy_servisformu, ...props }: Props
   }
   useEffect(() => void fetchAndShow(), []);
 
-  /** Lets the user pick the recipient from the phone book. */
   async function pickFromPhoneBook() {
     const card = await navigation.openScreen<PhoneBookRow>('Sis4800', {
       screenName: 'Sis4800',

@@ -28,8 +28,8 @@ let queue: Promise<unknown> = Promise.resolve();
 let isTooSlow = false;
 
 /**
- * Fetches a photo and adds a small picture of it to `thumbnails` under `id`. Shows no failure. Does nothing if the
- * picture is there, the file's row isn't on the screen any more, or an earlier photo took longer than 4 seconds.
+ * Fetches a photo and adds a small picture of it to `thumbnails` under `id`, if the file's row is still on the screen.
+ * Shows no failure.
  */
 async function createThumbnail(id: string, key: Key): Promise<void> {
   if (isTooSlow || !visibleFiles.has(id) || thumbnails.get()[id]) return;

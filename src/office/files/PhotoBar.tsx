@@ -13,7 +13,6 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
  * first photo.
  */
 export const FURTHER_PHOTOS = '$photos';
-/** Returns the waiting photos in a form's values; [] if there are none. */
 export const furtherPhotosIn = ({
   [FURTHER_PHOTOS]: photos = [],
 }: {

@@ -57,8 +57,8 @@ const STORED_COUNT = '$stored';
 
 /**
  * Lets the user take a photo or choose some from the library, whichever `source` says, and returns the changed form
- * values; saves nothing. A new file can get several photos: the first fills the fields unless they are filled, the
- * others wait. A stored file gets one, in place of its own. Undefined if he picks nothing, or `source` is.
+ * values. A new file can get several photos: the first fills the fields unless they are filled, the others wait. A
+ * stored file gets one, in place of its own.
  */
 async function pickFiles(
   form: Form<AttachedFile>,
@@ -72,13 +72,13 @@ async function pickFiles(
   return { set: isNew ? valuesForPhotos(picked) : valuesOfFile(picked[0]!) };
 }
 
-/** Asks the user for the photo of a new file. Returns undefined for a stored one, or one that has its photo. */
+/** Asks the user for the photo of a new file. Asks nothing for a stored one, or one that has its photo. */
 const pickFirstPhoto = async (form: Form<AttachedFile>): Promise<FormPatch<AttachedFile> | undefined> =>
   form.mode === 'New' && !contentOf(form) ? pickFiles(form, await askPhotoSource()) : undefined;
 
 /**
  * Asks the user what to do with one of the photos of a new file: shows it, or returns the form's values without it,
- * with no further question. `index`: among all photos; 0 is the one in the fields. Undefined if nothing changes.
+ * with no further question. `index`: among all photos; 0 is the one in the fields.
  */
 async function viewOrRemovePhoto(
   form: Form<AttachedFile>,

@@ -19,10 +19,7 @@ import { type Attachment, attachments } from '@/ui/files/attachments';
 import type { IconName } from '@/utils/images/icons';
 import { FileThumbnail } from './FileThumbnail';
 
-/**
- * Fetches a file with its content, and saves it nowhere. If that takes long, shows a dialog in which the user can
- * cancel. Undefined if he does or, after telling him, if the content can't be read.
- */
+/** Fetches a file with its content. If that takes long, the user can cancel. */
 async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise<Attachment | undefined> {
   const answer = await waitWithProgress(
     'Dosya Yükleniyor',
@@ -34,10 +31,7 @@ async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise
   infoPanel.updatePanel('Hata oluştu', 'Error');
 }
 
-/**
- * Returns a menu entry that fetches the row's file and gives it to `handleFile`, such as to save or share it. If the
- * file can't be fetched, the user is told, and `handleFile` isn't called.
- */
+/** Returns a menu entry that fetches the row's file and gives it to `handleFile`, such as to save or share it. */
 const fileAction = (
   key: string,
   text: string,
@@ -60,7 +54,6 @@ const fileAction = (
  */
 function filesOfRecord({ screenParams: { parameters, requestPart } }: ListContext): RequestPart {
   const isOpeners = requestPart.filters?.some(([field, , value]) => field === '_key_list' && hasKey(value));
-  // Opened from the main menu, the list has no record and shows all files.
   if (isOpeners || !Object.hasOwn(Object(parameters), '_key_list')) return {};
   const { _key_list } = parameters;
   return hasKey(_key_list) ? { filters: [['_key_list', '=', _key_list]] } : { matchesNothing: true };

@@ -35,7 +35,6 @@ export const CustomCodeList = defineList<CustomCodeRow>({
   remove: { method: 'sis_ozelkod_sil', entityName: 'Özel Kod' },
 });
 
-/** The form of such a code. */
 export const CustomCodeForm = defineForm<CustomCodeRow>({
   code: 'Sis3501',
   title: 'Özel-Grup Kodu Bilgileri',
@@ -44,7 +43,6 @@ export const CustomCodeForm = defineForm<CustomCodeRow>({
   initialValues: ({ screenParams: { turkodu } }) => (turkodu ? { turkodu } : {}),
 });
 
-/** Groups of warehouses. */
 export const WarehouseGroupList = defineList<WarehouseGroupRow>({
   code: 'Sis3200',
   title: 'Depo Grup Listesi',
@@ -68,7 +66,6 @@ export const WarehouseGroupList = defineList<WarehouseGroupRow>({
   remove: { method: 'sis_depo_grubu_sil', entityName: 'Depo Grubu' },
 });
 
-/** The form of a group of warehouses. */
 export const WarehouseGroupForm = defineForm<WarehouseGroupRow>({
   code: 'Sis3201',
   title: 'Depo Grubu',

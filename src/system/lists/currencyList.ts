@@ -3,7 +3,6 @@ import type { CurrencyRow } from '@/core/records/system';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Currencies. */
 export const CurrencyList = defineList<CurrencyRow>({
   code: 'Sis1250',
   title: 'Döviz Listesi',

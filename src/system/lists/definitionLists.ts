@@ -37,7 +37,6 @@ export const AuthorityCodeList = defineList<AuthorityCodeRow>({
   functional: { ...functionalVersion, title: 'Yetki Kodları Listesi' },
 });
 
-/** Cities. */
 export const CityList = defineList<CityRow>({
   code: 'Sis3600',
   title: 'Şehirler Listesi',
@@ -52,7 +51,6 @@ export const CityList = defineList<CityRow>({
   functional: functionalVersion,
 });
 
-/** Countries. */
 export const CountryList = defineList<CountryRow>({
   code: 'Sis3610',
   title: 'Ülkeler Listesi',
@@ -70,7 +68,6 @@ export const CountryList = defineList<CountryRow>({
   functional: functionalVersion,
 });
 
-/** Banks. */
 export const BankList = defineList<BankRow>({
   code: 'Sis3620',
   title: 'Bankalar Listesi',
@@ -97,7 +94,6 @@ export const UnitList = defineList({
   },
 });
 
-/** Tax offices. */
 export const TaxOfficeList = defineList<TaxOfficeRow>({
   code: 'Sis9100',
   title: 'Vergi Daireleri Listesi',
@@ -114,7 +110,6 @@ export const TaxOfficeList = defineList<TaxOfficeRow>({
   },
 });
 
-/** Nationalities. */
 export const NationalityList = defineList<NationalityRow>({
   code: 'Sis4500',
   title: 'Uyruk Listesi',
@@ -128,7 +123,6 @@ export const NationalityList = defineList<NationalityRow>({
   },
 });
 
-/** Departments of the company. */
 export const DepartmentList = defineList<DepartmentRow>({
   code: 'Sis4700',
   title: 'Departman Listesi',

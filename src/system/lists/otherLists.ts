@@ -5,9 +5,7 @@ import { designAction } from '@/framework/list/standardActions';
 import type { ListParams } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/**
- * Returns whether the list was opened for exports. Imports and exports come from one list, which is opened with 1 or 2.
- */
+/** Imports and exports come from one list, which is opened with 1 or 2. */
 const isExport = ({ requestPart }: ListParams): boolean => Number(requestPart.filters?.[0]?.[2]) === 2;
 
 /** Papers of imports or exports. Only to look at. */

@@ -3,7 +3,6 @@ import { defineList } from '@/framework/list/defineList';
 import { standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Users of the ERP. */
 export const UserList = defineList<UserRow>({
   code: 'Sis3100',
   title: 'Kullanıcılar Listesi',
