@@ -56,10 +56,7 @@ function fetchRows(list: string, ctx: CallContext, params: Row = {}): Row[] {
 const requireChosenRecord = (param: Row, ctx: CallContext) =>
   requireRecord(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');
 
-/**
- * Creates a report about one record that the user chooses in `list`, with these columns below each other. `name`: the
- * column that names the record.
- */
+/** Creates a report about one record that the user chooses in `list`, with these columns below each other. */
 export const recordReport = (title: string, list: string, nameColumn: string, columns: string): Report => ({
   title,
   parameterFields: () => [recordField(title, list, nameColumn)],

@@ -268,7 +268,7 @@ const entryRights: Record<string, string[]> = {
   Bcs5000: ['gen.scf.scf1100.03'],
 };
 
-/** Returns whether a role sees a menu entry: if it may open its screen. */
+/** A role sees a menu entry if it may open its screen. */
 function sees(role: string, screen: string): boolean {
   if (screen in entryRights) return entryRights[screen]!.every(right => hasRight(role, right));
   const key = `${screen.slice(0, 3)}.${screen.replace('Functional', '')}`.toLowerCase();

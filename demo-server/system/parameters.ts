@@ -53,12 +53,10 @@ export const parameters: Record<string, string | number> = {
 const changedParameters: typeof parameters = {};
 /** Changes parameters in both companies. */
 export const setParameters = (more: typeof parameters) => Object.assign(changedParameters, more);
-/** Undoes all changes by `setParameters`. */
 export const resetParameters = () => {
   for (const name of Object.keys(changedParameters)) delete changedParameters[name];
 };
 
-/** Returns all parameters of a company. */
 export const parametersOf = (db: { company: number }): typeof parameters => ({
   ...parameters,
   ...companyOf(db).parameters,

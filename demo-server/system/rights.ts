@@ -14,7 +14,6 @@ function expandRights(module: string, entry: string): string[] {
 
 /** All rights that the areas have named. */
 export const rights = new Set<string>();
-/** Adds the rights that an area names. */
 export function addRights(text: string): void {
   let module = '';
   for (const word of text.trim().split(/\s+/))
@@ -97,7 +96,6 @@ const moduleOf = (key: string) => key.replace(/^gen\./, '').slice(0, 3);
 /** This right hides all calendar entries from its owner, so nobody gets it. */
 const HIDES = 'gen.sis.sis4100.00';
 
-/** Returns whether a role has a right. */
 export function hasRight(role: string, right: string): boolean {
   if (right === HIDES) return false;
   const { closedModules = '', only, removedRights } = roles[role]!;
@@ -106,10 +104,8 @@ export function hasRight(role: string, right: string): boolean {
   );
 }
 
-/** Returns all rights of a role. */
 export const rightsOf = (role: string): string[] => [...rights].filter(right => hasRight(role, right));
 
-/** Returns whether a role may call a method. */
 export const mayCall = (role: string, method: string): boolean =>
   !roles[role]!.closedModules?.includes(method.slice(0, 3)) &&
   !(roles[role]!.mayNotRemove && /^scf_.*_sil$/.test(method));

@@ -14,7 +14,6 @@ const designsOf = (ctx: CallContext, args: Row) =>
     .table('sis_listeekran_dizayni')
     .filter(row => row.screen_code === listCodeOf(args) && row._user === ctx.user._key);
 
-/** Returns the caller's design with the request's name. Undefined if there is none. */
 const findDesign = (ctx: CallContext, args: Row) =>
   designsOf(ctx, args).find(row => row.design_name === args.design_name);
 

@@ -9,9 +9,8 @@ import type {
   VariantStockLevel,
 } from '@/core/records/stock';
 
-/** Returns the field that contains the barcodes of a unit. */
 const unitField = (unitKey: unknown): `birim_${string}` => `birim_${keyText(unitKey)}`;
-/** Returns the barcodes of a unit, each with its number of labels; [] if it has none. */
+/** Returns the barcodes of a unit, each with its number of labels. */
 export const barcodesOfUnit = (all: LabelBarcodes | undefined, unitKey: unknown): LabelBarcode[] =>
   all?.[unitField(unitKey)] ?? [];
 
@@ -74,7 +73,6 @@ export const labelsOfOtherUnits = (
     .map(([key, name]) => ({ name, many: countLabels(barcodesOfUnit(all, key)) }))
     .filter(({ many }) => many);
 
-/** Returns the sum of the barcodes' labels. */
 export const countLabels = (rows: readonly LabelBarcode[]): number =>
   rows.reduce((sum, row) => sum + integerOf(row.adedi), 0);
 
@@ -97,7 +95,7 @@ function parseAssortment(text: string): [variant: string, count: number][] {
       return [variant, Number(count)];
     });
 }
-/** Returns whether a barcode stands for a box with several variants. */
+/** Whether a barcode stands for a box with several variants. */
 const isAssortment = (text: string | undefined): text is string => !!text?.startsWith('[');
 
 /**
@@ -198,7 +196,7 @@ interface LabelPrint {
   usedLabels: string;
 }
 
-/** Returns the parameters with which the server makes the labels. Sends nothing. */
+/** Returns the parameters with which the server makes the labels. */
 export function createPrintParams({
   product,
   barcodes,
@@ -256,10 +254,7 @@ export function createPrintParams({
   };
 }
 
-/**
- * Returns the unit that has this barcode, and the barcode's place among the unit's. Undefined if the product doesn't
- * have it.
- */
+/** Returns the unit that has this barcode, and the barcode's place among the unit's. */
 export function findBarcode(all: LabelBarcodes, code: string): [unit: Key, at: number] | undefined {
   for (const [unit] of all.__birimcombo) {
     const at = barcodesOfUnit(all, unit).findIndex(row => row.barkod === code);
@@ -268,7 +263,6 @@ export function findBarcode(all: LabelBarcodes, code: string): [unit: Key, at: n
   return undefined;
 }
 
-/** Returns whether both are the same product. False if there is no first one. */
 export const isSameProduct = (
   a: Pick<LabelProduct, '_key'> | undefined,
   b: Pick<LabelProduct, '_key'>,

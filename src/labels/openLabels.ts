@@ -202,9 +202,6 @@ export class OpenLabels {
     if (this.checkIsCurrent(typedFor)) this.change({ labels });
   }
 
-  /**
-   * Returns whether this product is still the current one. If not, tells the user that his number wasn't taken over.
-   */
   private checkIsCurrent({ product }: ProductLabels): boolean {
     const isShown = isSameProduct(this.current.get()?.product, product);
     if (!isShown) {
@@ -215,8 +212,8 @@ export class OpenLabels {
   }
 
   /**
-   * Has `fetchPrintout` make the printout of the present labels, and remembers them as printed. Returns the printout,
-   * undefined if there is none. Codes that are scanned meanwhile wait.
+   * Has `fetchPrintout` make the printout of the present labels, remembers them as printed, and returns the printout.
+   * Codes that are scanned meanwhile wait.
    */
   print(
     fetchPrintout: (now: ProductLabels) => Promise<CallOutcome<string> | undefined>,
@@ -299,6 +296,5 @@ export class OpenLabels {
 export const allBranches = (given?: BranchWithWarehouses[]): BranchWithWarehouses[] =>
   given ?? data.subeler.map(one => [one._key, one.subeadi, one.depolar.map(depot => depot._key)]);
 
-/** Returns the branch with this key; undefined if there is none. */
 export const findBranch = (branches: BranchWithWarehouses[], key: string): BranchWithWarehouses | undefined =>
   branches.find(([own]) => keyText(own) === key);

@@ -48,7 +48,6 @@ interface Props {
   title?: string;
   /** The row of a product list. Without it the user scans a product. */
   data?: LabelProduct;
-  /** The branches that can be chosen. */
   subeler?: BranchWithWarehouses[];
 }
 
