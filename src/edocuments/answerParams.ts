@@ -23,8 +23,8 @@ export const acceptQuestion = (row: AnyElectronicDocumentRow): string | undefine
 type CreateExtraParams = (row: AnyElectronicDocumentRow) => Params;
 
 /**
- * Returns an action's `createParams` that accepts a document that came in, if it still waits for an answer. It doesn't
- * ask the user: `acceptQuestion` does.
+ * Returns an action's `createParams` that accepts a document that came in, or tells the user that it doesn't wait for
+ * an answer any more. It doesn't ask him: `acceptQuestion` does.
  */
 export const acceptParams =
   (extraParams: CreateExtraParams = () => ({})) =>
@@ -37,8 +37,8 @@ export const acceptParams =
 let lastRejection: { listId?: string; reason: string } = { reason: '' };
 
 /**
- * Returns an action's `createParams` that rejects a document that came in, if it still waits for an answer. It asks the
- * user for the reason, with his last one from this open list filled in.
+ * Returns an action's `createParams` that rejects a document that came in, or tells the user that it doesn't wait for
+ * an answer any more. It asks him for the reason, with his last one from this open list filled in.
  */
 export const rejectParams =
   (numberField: keyof AnyElectronicDocumentRow, extraParams: CreateExtraParams = () => ({})) =>

@@ -104,7 +104,8 @@ const styles = StyleSheet.create({
 
 /**
  * Returns an action's `createParams` for sending a document again whose envelope came back. It lets the user choose one
- * of the receiver's mailboxes. `integratorSettings()` has the senders in `gblist`.
+ * of the receiver's mailboxes, and tells him if there is none, or if the envelope is on its way or has arrived.
+ * `integratorSettings()` has the senders in `gblist`.
  */
 export const resendParams =
   (

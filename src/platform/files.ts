@@ -67,7 +67,7 @@ export const files = {
     return { name: asset.name, type: asset.mimeType ?? '', size: asset.size ?? 0, base64 };
   },
 
-  /** Also true for a folder. */
+  /** Whether there is a file or folder at this path. */
   async exists(path: string): Promise<boolean> {
     return Paths.info(pathToUri(path)).exists;
   },

@@ -1,7 +1,7 @@
 import { loadGoogleMaps } from './googleMaps';
 import type { PlaceSuggestion } from './placeSearch';
 
-/** Uses the service's own script, as it answers browsers only through that. */
+/** Does the same as in `placeSearch.ts`, through the service's own script, as it answers browsers only through that. */
 export async function searchPlaces(text: string, apiKey: string): Promise<PlaceSuggestion[]> {
   if (!apiKey) return [];
   try {

@@ -1,4 +1,4 @@
-/** Returns "" if the browser can't draw. */
+/** Does the same as in `shrinkImage.ts`. Returns "" if the browser can't draw. */
 export async function shrinkImage(uri: string, maxSide: number, quality = 0.8): Promise<string> {
   const image = new Image();
   image.src = uri;

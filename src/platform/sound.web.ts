@@ -1,4 +1,7 @@
-/** Uses the browser's own player, because a library would have to be loaded before the login. */
+/**
+ * Does the same as in `sound.ts`, with the browser's own player, because a library would have to be loaded before the
+ * login.
+ */
 const createSound = (address: string) => {
   let player: HTMLAudioElement | undefined;
   return async (): Promise<void> => {

@@ -106,6 +106,7 @@ export class OpenServiceForm extends SessionRecord<
   readonly listScreen: [string, string] = ['Shy1000', 'nettutar'];
   readonly listMethod = LIST_METHOD;
 
+  /** Opens and sends nothing yet: `load` does. */
   constructor(
     props: FormOpenProps & RecordProps,
     createComponents: (service: OpenServiceForm) => FormBase['components'],
@@ -159,8 +160,8 @@ export class OpenServiceForm extends SessionRecord<
   // ---- opening ------------------------------------------------------------------------------------
 
   /**
-   * Returns "left" also if the user may not see the form, after telling him. Without the departments the form opens all
-   * the same.
+   * Opens the editing session and reads what the form needs. Returns "left" if the user may not see the form, after
+   * telling him. Without the departments the form opens all the same.
    */
   protected async openRecord(): Promise<OpenFailure> {
     const { app } = this.context;
@@ -276,7 +277,7 @@ export class OpenServiceForm extends SessionRecord<
     return (await rereadRecord()) || ((await this.rebuilder.ensureSessionForEdit()) && rereadRecord());
   }
 
-  /** If the customer has signed, this says that he has to sign again. */
+  /** Warning before codes are added at the last moment: a customer who has signed has to sign again. */
   override get lateCodesText(): string {
     return this.signing.pending ? 'Eklerseniz müşteri yeniden imzalar.' : '';
   }
@@ -326,7 +327,7 @@ export class OpenServiceForm extends SessionRecord<
 
   // ---- leaving ------------------------------------------------------------------------------------
 
-  /** Also true if the customer has given a signature, which would be lost. */
+  /** Whether leaving now would lose something that the user has entered, or a signature that the customer has given. */
   override get hasUnsavedChanges(): boolean {
     return super.hasUnsavedChanges || !!this.signing.pending;
   }
@@ -371,7 +372,7 @@ export class OpenServiceForm extends SessionRecord<
     await isDoneWithin(this.totalsRequest, MAX_TOTALS_WAIT_MS);
   }
 
-  /** Waits up to six seconds for the present total. */
+  /** Returns what the user reads in the question before a save. Waits up to six seconds for the present total. */
   override async confirmationLines(): Promise<ConfirmationLine[]> {
     await this.waitForTotals();
     const form = this.form!;
@@ -390,8 +391,9 @@ export class OpenServiceForm extends SessionRecord<
   }
 
   /**
-   * Also lets the customer sign a stored form, and sends his signature. If a colleague has changed the form meanwhile,
-   * asks and checks again.
+   * Lets the user confirm the save, checks the fields, and for a stored form lets the customer sign and sends his
+   * signature. Doesn't save yet: returns what `sendSave` sends. If a colleague has changed the form meanwhile, asks and
+   * checks again.
    */
   async prepareSave(form: FormModel): Promise<Row | undefined> {
     const { session, signing, problem, saveChecks } = this;
@@ -460,12 +462,15 @@ export class OpenServiceForm extends SessionRecord<
 
   // ---- after a save without an answer -------------------------------------------------------------
 
-  /** Leaves out the form's number: if that is taken meanwhile, the server gives the form another one. */
+  /**
+   * Returns the values by which a new form is found in the list. Its number isn't among them: if that is taken
+   * meanwhile, the server gives the form another one.
+   */
   searchValues(): Partial<ServiceFormRow> {
     const { giristarihi, girissaati, [ACCOUNT]: account } = this.form!.values as ServiceFormValues;
     return { giristarihi, girissaati, [ACCOUNT]: keyOf(account) };
   }
-  /** Leaves out the totals, which the server computes. */
+  /** Returns all values that were sent, except the totals, which the server computes. */
   changedValues = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row => values;
   override formSnapshot = (form: FormModel) => createSentForm(form, createRequestBody(form));
   /** Number, customer and last change: "SRV000010 · Demir Ltd. · …". */
@@ -477,8 +482,8 @@ export class OpenServiceForm extends SessionRecord<
   }
 
   /**
-   * Tells the user of his later changes, opens the stored form with them, and lets him save it. Returns true also if
-   * that fails: then they stay in a draft.
+   * If the user has changed something since the save that got no answer, tells him so, opens the stored form with these
+   * changes, and lets him save them. Returns true also if that fails: then they stay in a draft.
    */
   override async saveLaterChanges(form: FormModel, record: Row): Promise<boolean> {
     const sent = this.unconfirmedSave.get()!.form!;
