@@ -134,7 +134,7 @@ function ChatFileBubble({
     : /\.(png|jpe?g)$/i.test(message.text);
   const [isLoading, setIsLoading] = useState(false);
 
-  /** Fetches the file and shows meanwhile that it is loading. */
+  /** Fetches the file and shows meanwhile that it is loading. The caller tells the user if that fails. */
   async function fetchContent() {
     setIsLoading(true);
     const loaded = await conversation.fetchContent(message);
