@@ -16,7 +16,7 @@ interface BalanceBarOptions {
 
 /**
  * Creates a component for a form's 'bar': it shows the totals of debit and credit of these lines in the main currency,
- * and their difference without a sign. That is red if it isn't 0, unless `mustBalance` returns false. Stops no save.
+ * and their difference without a sign. Stops no save.
  */
 export const createBalanceBar = (
   linesField: string,
@@ -34,7 +34,6 @@ export const createBalanceBar = (
     );
   };
 
-/** Shows totals with their titles. `isDifferenceWrong` makes the difference red. */
 const SideTotals = ({
   sums,
   isDifferenceWrong,

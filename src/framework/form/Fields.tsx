@@ -36,7 +36,6 @@ const rowInBrowser = Platform.select({
 
 type ScrollViewRef = RefObject<ComponentRef<typeof ScrollView> | null>;
 
-/** The scroll view that contains the fields. */
 export const FieldScrollContext = createContext<ScrollViewRef | undefined>(undefined);
 
 /**

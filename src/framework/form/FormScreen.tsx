@@ -243,7 +243,6 @@ function firstFieldToFill(form: FormModel): string {
   const first =
     empty.find(({ field, value }) => isMissingValue(field, value)) ??
     leads[0] ??
-    // An optional time needn't be filled first.
     empty.find(({ field }) => field.widgettype !== 'time');
   return first?.name ?? '';
 }

@@ -142,7 +142,6 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
   );
 }
 
-/** Shows the button "YENİ EKLE" below the lines of a record. */
 export const AddLineButton = ({ onPress }: { onPress: () => void }) => (
   <NuvButton
     text={translate._('YENİ EKLE')}

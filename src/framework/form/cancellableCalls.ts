@@ -68,16 +68,15 @@ export class CancellableCalls {
   }
 
   /**
-   * Returns the same services, except that the user can stop waiting for calls that only read: they then end as
-   * "unknown", and nothing more is sent until `resume`. Calls that change something are always waited for. After
-   * `close` the services show no message, and questions give undefined unasked.
+   * Returns the same services, except that calls which only read end as "unknown" if the user stops waiting. After
+   * `close` questions give undefined.
    */
   wrapServices = (app: AppServices): AppServices => ({
     ...app,
     callServer: async (method, args, options) => {
       if (this.isCancelled) return { state: 'unknown', unsent: true };
       const answer = app.callServer(method, args, options);
-      // Calls that change something are always waited for. Without their answer the user would do the same again.
+      // Changes are always waited for. Without their answer the user would make them again.
       return READ_METHODS.test(method) ? this.waitOrCancel(answer, { state: 'unknown' }) : answer;
     },
     fetchRate: (currency, date, parameter) =>

@@ -45,10 +45,7 @@ export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone
 
 const TAXPAYER_NUMBERS = ['tckimliknotnb', 'verginumarasitnb', 'tnb'];
 
-/**
- * Returns what kind of text a field takes, which decides on its keyboard and checks: 'note', 'phone', 'digits', 'email'
- * or 'text'. A field named like "eposta" takes an e-mail address even if the server doesn't say so.
- */
+/** Returns what kind of text a field takes, which decides on its keyboard and checks. */
 function textKindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
   if (widgettype === 'note' || widgettype === 'txe') return 'note';
   if (widgettype === 'telefon' || extra === 'phone') return 'phone';

@@ -11,11 +11,6 @@ import { computeLineAtRates, debitAndCredit, fetchDayRate, showRateNotFound } fr
 import { isSameFieldValue } from './template';
 import type { FieldRule, Form, FormPatch, LinkedFields, Values } from './types';
 
-/**
- * Rules for records whose date changes: they get the rates of the new date. A rate or an amount that differs from what the old
- * date's rates give was negotiated, and stays.
- */
-
 /** The field of each rate, with that of its currency. */
 type RateFields = Readonly<Record<string, string>>;
 const VOUCHER_RATES: RateFields = { dovizkuru: '_key_sis_doviz' };

@@ -93,7 +93,6 @@ export class FormModel extends FormRecord implements LiveForm {
   readonly pendingCallCount = new Observable(0);
   /** The line that is open in its own form. `lineId` is undefined for a new one. */
   openLine?: { linesField: string; lineId?: number; form: FormModel };
-  /** By `linesField`: values that the next new line starts with. */
   readonly newLineValues: Record<string, Values> = {};
 
   /** Fields in which the user is typing, and what stood there before. Rules run when he leaves them. */
@@ -279,10 +278,6 @@ export class FormModel extends FormRecord implements LiveForm {
     return this.widgetTypeOf(name) === 'combo' && hasKey(keyOf(before)) && sameKey(keyOf(before), keyOf(now));
   }
 
-  /**
-   * Sets a value as if the user had typed it and left the field, so the rules run. `row`: the list row that was picked
-   * in a lookup.
-   */
   setAsUser(fieldname: string, value: unknown, row?: Values): void {
     this.pendingLookups.delete(valueName(fieldname));
     this.setWhileTyping(fieldname, value);
@@ -295,9 +290,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>' for a button. A button's rules
-   * begin once typed codes are looked up; pressed again while they run, it does nothing. `value`, `lineIndex`: the line
-   * whose menu was used.
+   * Runs the rules for an event. A button's rules begin once typed codes are looked up; pressed again while they run,
+   * it does nothing. `value`, `lineIndex`: the line whose menu was used.
    */
   emit(event: string, value?: unknown, lineIndex?: number): void {
     if (this.runningButtons.has(event)) return;
@@ -435,8 +429,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Computes and sets the values that are linked to the changed ones, without running rules. Returns only those that it
-   * has set to something else; [] if there are none. A field in which the user is typing stays.
+   * Computes and sets the values that are linked to the changed ones. Returns only those that it has set to something
+   * else; [] if there are none.
    */
   private computeLinkedValues(changes: FieldChange[]): FieldChange[] {
     // Opening a record computes nothing. A copy does, because it has the rates of its own day.
@@ -625,7 +619,6 @@ export class FormModel extends FormRecord implements LiveForm {
         (this.isCausedByUser(name) &&
           (name.startsWith('$') || !isSameValue(this.values[name], this.baseRecord[name]))),
     );
-    // A document number that nobody has typed isn't stored: the restored form draws a new one.
     const given = names.filter(name => this.widgetTypeOf(name) !== 'keyedit' || this.isCausedByUser(name));
     const moments = all ? given.filter(this.isAutomaticDate) : [];
     const kept = given.filter(name => !moments.includes(name));

@@ -70,7 +70,6 @@ export abstract class FormRecord extends FormView implements Form {
   readonly isCopy: boolean;
   readonly templateName: string;
   readonly lineIndex: number;
-  /** The record as it was read; {} for a new one. */
   record: Values;
   /** The record as it was when the user began to change it. What differs from it are his changes. */
   baseRecord: Values;
@@ -80,11 +79,9 @@ export abstract class FormRecord extends FormView implements Form {
   readonly defaults: UserDefaults;
   readonly hasRight: LiveForm['hasRight'];
   readonly parameter: LiveForm['parameter'];
-  /** The lines may only be looked at, although the form can be changed. */
   readonly linesLocked: boolean;
   /** The lines of each tab, by `linesField`. */
   protected readonly lineLists = new Map<string, LineList>();
-  /** Who has set which value, and when. */
   protected readonly origins: Origins;
   /** What a new record started with. */
   protected initialValues: Values = {};
@@ -142,7 +139,6 @@ export abstract class FormRecord extends FormView implements Form {
    * Creates the lines of each tab: a stored record has its own, a new one the tab's `initialLines`, and a copy its
    * source's, changed by `valuesInCopy` and without their keys, so that they are stored as new (but see
    * `keepsKeysInCopy`).
-   * @param inner the lines within a line, as its form left them last time
    */
   private createLineLists(inner?: Readonly<Record<string, LineList>>): void {
     const areUnsaved = this.isNew || this.isCopy || !!this.options.isUnsavedLine;
@@ -233,7 +229,6 @@ export abstract class FormRecord extends FormView implements Form {
     }
   }
 
-  /** Returns when the user caused this value; 0 if he didn't. See `Origin.at`. */
   timeOf = (name: string): number => timeOfValue(this.origins, name);
 
   /** What is stored with a line, so that its form knows next time which of the linked values the user had set. */
@@ -278,7 +273,6 @@ export abstract class FormRecord extends FormView implements Form {
   /** Returns the lines of a tab, with what was changed in them. */
   lineList = (linesField: string): LineList => this.lineLists.get(linesField)!;
 
-  /** Returns the values of a tab's lines; [] if there is no such tab. */
   lines = (linesField: string): any[] => this.lineLists.get(linesField)?.values ?? [];
 
   lastSetByUser(...names: string[]): string | undefined {
@@ -300,9 +294,8 @@ export abstract class FormRecord extends FormView implements Form {
   // ---- colleagues' changes ------------------------------------------------------------------------
 
   /**
-   * Returns the names of what the user has changed and of what has followed from that, in groups that are merged
-   * together: [['tutar', 'dovizkuru'], ['m_kalemler']]. A group also names its unchanged values; lines are named by
-   * their `linesField`. [] if nothing has changed.
+   * Does the same as `changedFieldGroups`, but also names the tabs whose lines have changed, by their `linesField`, and
+   * values that begin with $.
    */
   private get changedGroups(): string[][] {
     const { linkedFields = [], mergeTogether = [] } = this.def;
@@ -371,9 +364,9 @@ export abstract class FormRecord extends FormView implements Form {
   private hasOnlyComputedFields = ({ fields }: LinkedFields): boolean => fields.every(this.isComputedField);
 
   /**
-   * Returns what the user and a colleague have both changed, to different values, as groups of names: [['tutar',
-   * 'dovizkuru']]. A group also has the names that are merged together with the changed one. [] if there is no
-   * conflict. Lines, computed values and ticked choices never make one. `stored`: the record as the server has it now.
+   * Returns what the user and a colleague have both changed, to different values, in groups like those of
+   * `changedFieldGroups`. Lines, computed values and ticked choices never make a conflict. `stored`: the record as the
+   * server has it now.
    */
   private conflictingGroups(stored: Values): string[][] {
     const isNeverAsked = (name: string) =>

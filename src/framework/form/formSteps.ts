@@ -144,7 +144,6 @@ export async function findSaveBlocker(
     return { text, page: one?.page.pagename, field: one?.fieldname };
   };
   const { saveChecks = [] } = definition;
-  // Required fields are checked even if the definition doesn't list them.
   for (const check of saveChecks.includes('requiredFields')
     ? saveChecks
     : (['requiredFields', ...saveChecks] as const)) {

@@ -81,7 +81,6 @@ export abstract class FormView {
   private stateOf = (field: FormField): FieldState | undefined =>
     this.states[field.template.fieldname] ?? this.states[field.name];
 
-  /** Returns the page's state; undefined if it is as in the template. */
   private pageStateOf = (page: Page): FieldState | undefined =>
     this.states[`tab:${page.pagename}`] ?? (page.tagname ? this.states[`tab:${page.tagname}`] : undefined);
 
@@ -162,9 +161,6 @@ export abstract class FormView {
     return (state?.locked ?? isYes(field.template.readonly)) || (!!behind && this.isFieldLocked(behind));
   }
 
-  /**
-   * Whether the user may not change this day or hour (`changeDateRight`). He may fill in a required one that is empty.
-   */
   private isDateLocked = (field: FieldDefinition): boolean =>
     (field.widgettype === 'date' || field.widgettype === 'time') &&
     !!this.def.changeDateRight &&
@@ -220,7 +216,6 @@ export abstract class FormView {
       .filter(name => !this.namesToSend.has(name) && !this.excludedNames.has(name) && !this.isExcluded(name));
   }
 
-  /** Names of the values that are sent at present. */
   get sentNames(): string[] {
     return [...this.namesToSend].filter(name => !name.startsWith('$') && !this.isExcluded(name));
   }
@@ -249,7 +244,6 @@ export interface FieldLocation {
   title: string;
   page: Page;
 }
-/** Returns the field's whole name, its title and its page. */
 export const locateField = (field: FormField): FieldLocation => ({
   fieldname: field.template.fieldname,
   title: field.state?.title ?? field.template.title ?? field.name,

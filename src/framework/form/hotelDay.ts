@@ -34,7 +34,7 @@ export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string 
 export const startOnHotelDay = (...dateFields: string[]): FieldRule => ({
   on: ['open', 'day', CHECK_HOTEL_DAY],
   async run(form, app, { field }) {
-    // The hotel's day ends later than midnight, so a form that was left open has to ask for it again.
+    // A form that was left open since before the night audit has to ask again.
     if (field === CHECK_HOTEL_DAY && dateFields.some(name => form.values[name] !== today()))
       knownDays.delete(form);
     const day = (form.mode === 'New' || form.isCopy) && (await fetchHotelDayOnce(form, app));

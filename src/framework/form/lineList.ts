@@ -50,9 +50,7 @@ export const mapTabs = <A, B>(
     Object.entries(tabs).map(([linesField, lines]) => [linesField, make(lines, linesField)]),
   );
 
-/** Returns all names once. */
 const union = (...lists: (readonly string[])[]): string[] => [...new Set(lists.flat())];
-/** Returns the names of all values except `_key`. */
 const namesWithoutKey = (values: Values): string[] => Object.keys(values).filter(name => name !== '_key');
 
 /**
@@ -93,7 +91,6 @@ export class LineList {
     if (!areUnsaved) this.setBaseLines(stored);
   }
 
-  /** Notes how the lines are stored on the server. */
   private setBaseLines(stored: readonly Values[]): void {
     this.baseLines = new Map(stored.map(line => [keyText(line._key), line]));
   }
@@ -111,10 +108,7 @@ export class LineList {
     return copy;
   }
 
-  /**
-   * Returns what a draft stores: only the lines that are new, changed or removed, also within other lines. The others
-   * are read from the server again. Stores nothing itself.
-   */
+  /** Returns what a draft stores, also of the lines within other lines. Stores nothing itself. */
   toJSON(): DraftLines {
     const list = this.list
       .filter(line => line.state !== 'unchanged')
@@ -127,8 +121,8 @@ export class LineList {
   }
 
   /**
-   * Returns a new list with the lines of a draft: only the new, changed and removed ones, as a draft has no others.
-   * Call `rebaseOnto` with the stored lines to add the rest.
+   * Returns a new list with the lines of a draft. Call `rebaseOnto` with the stored lines to add those that a draft
+   * lacks.
    */
   static fromDraft(
     { list, removed, base }: DraftLines<Line>,
@@ -154,17 +148,14 @@ export class LineList {
     return lines;
   }
 
-  /** The lines as they stand now, in order. */
   get list(): readonly Line[] {
     return this.observableLines.get();
   }
 
-  /** The values of each line, in order. */
   get values(): Values[] {
     return this.list.map(line => line.values);
   }
 
-  /** Returns a line with a new id. Doesn't add it. */
   private createLine(
     values: Values,
     state: Line['state'],
@@ -219,7 +210,6 @@ export class LineList {
     const own = new Map(
       this.list.filter(line => line.state !== 'new').map(line => [keyText(line.values._key), line]),
     );
-    // Lines without keys can't be matched, so they stay as the user has left them.
     if (stored.some(line => !hasKey(line._key)) || own.has('')) return;
     const next = stored.flatMap((now): Line[] => {
       const key = keyText(now._key);

@@ -21,8 +21,7 @@ interface LineMenuOptions {
 }
 
 /**
- * Shows the menu of a line, runs what the user chooses (open, one of `extraEntries`, remove, or change the layout), and
- * waits until that is done. Doesn't ask whether to remove the line: `remove` has to. Does nothing if he closes the
+ * Shows the menu of a line, runs what the user chooses, and waits until that is done. Does nothing if he closes the
  * menu.
  */
 export async function chooseLineAction({

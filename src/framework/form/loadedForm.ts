@@ -66,7 +66,6 @@ const KEPT_FOR_LATER =
  */
 export class LoadedForm {
   readonly stage = new Observable<FormStage>({ at: 'loading' });
-  /** A save is under way. */
   readonly saving = new Observable(false);
   /** Name of the page that is shown. */
   readonly page = new Observable<string | undefined>(undefined);
@@ -130,7 +129,6 @@ export class LoadedForm {
    */
   retry = (): void => {
     if (this.isFetching || this.stage.get().at === 'failed') return void this.load(this.createDraftToAdd);
-    // The form is loaded and only the search for an earlier save takes long.
     this.cancellableCalls.cancelAll();
     this.cancellableCalls.resume();
   };

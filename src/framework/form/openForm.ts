@@ -53,7 +53,6 @@ export const ADDING_LATER_CHANGES =
 
 /** An open form with all that it does with the server and the device. Here it is saved and left by the user. */
 export class OpenForm extends LoadedForm {
-  /** Why the last save didn't succeed; "" if there is nothing to show. */
   readonly problem = new Observable<string>('');
   /** The record is stored and the form is about to close. Pressing "Kaydet" again must not store it again. */
   isClosed = false;

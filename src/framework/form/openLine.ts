@@ -101,7 +101,7 @@ export class OpenLine {
 
   /**
    * Closes the line form, without a question. `answer`, the accepted line, goes to whoever has opened the form, who
-   * puts it into the form above. Without an `answer` nothing changes there.
+   * puts it into the form above.
    */
   private close(answer?: LineAnswer): void {
     this.stopWatching();
@@ -110,7 +110,6 @@ export class OpenLine {
     this.saveParentDraft();
   }
 
-  /** Returns the services for the line form's rules and checks. */
   private servicesFor = (form: FormModel) => servicesForForm(this.app, form);
 
   /**
@@ -138,8 +137,8 @@ export class OpenLine {
   }
 
   /**
-   * Closes the line form without accepting the line, so that the form above stays as it is. If the user has changed
-   * something, asks him first, and stays if he doesn't agree. Does nothing while the line is being accepted.
+   * Closes the line form without accepting the line. If the user has changed something, asks him first, and stays if he
+   * doesn't agree. Does nothing while the line is being accepted.
    */
   async leave(): Promise<void> {
     if (this.isAsking || this.saving.get()) return;

@@ -40,7 +40,6 @@ export const createDoneOutcome = (result?: unknown): CallOutcome => ({
   reply: { code: 200, result },
 });
 
-/** Whether the template comes from the server. */
 const isServerTemplate = (template: FormDefinition['template']): template is [string, string] =>
   Array.isArray(template) && typeof template[0] === 'string';
 

@@ -21,7 +21,6 @@ export const choicesIn = (value: unknown): [key: any, label: string][] =>
 export const selectedKey = (value: unknown): any =>
   Array.isArray(value) ? value.findLast(one => !Array.isArray(one)) : value;
 
-/** Returns the value with another key selected. */
 export const withSelectedKey = (value: unknown, key: unknown): readonly unknown[] => [
   ...optionEntriesIn(value),
   key,

@@ -36,7 +36,6 @@ export const typedByUser = <Name extends string>(origins: Origins, names: readon
     .filter(name => origins.get(name)?.by === 'user')
     .sort((a, b) => timeOfValue(origins, b) - timeOfValue(origins, a));
 
-/** Returns the names of all linked values and of those that they depend on. */
 const fieldsAndDependencies = ({ fields, dependsOn = [] }: LinkedFields): string[] => [
   ...fields,
   ...dependsOn,
@@ -116,10 +115,8 @@ export function originsForNextOpening(
   return linkedFields.length ? { $origins } : {};
 }
 
-/** Returns the origins as a map; an empty one if there are none. */
 const toOrigins = (kept: Record<string, Origin> | undefined): Origins => new Map(Object.entries(kept ?? {}));
 
-/** Returns the origins that a draft was stored with. */
 export const originsInDraft = (left: { origins?: Record<string, Origin> }): Origins =>
   toOrigins(left.origins);
 

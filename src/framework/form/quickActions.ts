@@ -40,7 +40,6 @@ function quickActionsOf(app: AppServices, form: FormModel, field: FieldDefinitio
     }));
 }
 
-/** Returns whether the field's label opens a menu of quick actions. */
 export const hasQuickActions = (field: FieldDefinition): boolean =>
   Array.isArray(field.helperscreen) && field.helperscreen.length > 0;
 

@@ -13,11 +13,6 @@ import { skipRuleIf } from './skipRuleIf';
 import { isSameFieldValue } from './template';
 import type { FieldRule, Form, FormPatch, LinkedFields, Maybe, Values } from './types';
 
-/**
- * Amounts in two currencies. The amount that was given stays, and the other is computed from it as soon as there is a rate,
- * whether the rate was fetched late, typed, or changed with the date. If the user types both amounts, `fieldToCompute` decides.
- */
-
 /** Rounds an amount to two decimals. The text has three, as on the server. */
 export const roundAmount = (value: Big): string => value.round(2, Big.roundHalfUp).toFixed(3);
 /** Converts a foreign amount into the main currency, rounded to two decimals. */
@@ -85,8 +80,7 @@ const ZERO = '0.00';
 /**
  * Returns new values for the field that is computed from the other two, without setting them: { yerelborc: '412.000',
  * dovizkuru: '41.2' }. Without a rate that field is emptied; if the given amount is empty, both are 0. {} if two typed
- * amounts meet a rate that can't be changed. `given`: names of the amounts that were set and not computed, the latest
- * first.
+ * amounts meet a rate that can't be changed.
  */
 function computeConversion(
   form: Form,
@@ -293,7 +287,6 @@ export function computeLineAtRates(
 /** Returns the date whose rates count: that of the voucher, also for its lines. Today if it has none. */
 const voucherDay = (form: Form): string => (form.parentForm ?? form).values.tarih || form.defaults.today;
 
-/** Returns whether this is the company's main currency. */
 const isMainCurrency = (form: Form, currency: unknown): boolean =>
   sameKey(keyOf(currency), form.defaults.currency);
 

@@ -8,11 +8,6 @@ import type { FormModel } from './formModel';
 import { type FieldDefinition, subpageOf, valueName } from './template';
 import type { Values } from './types';
 
-/**
- * Questions that only the user can answer: whose change counts, whether a stored record is the one that he has sent,
- * and which of two equal records is to be deleted.
- */
-
 const MAX_TEXTS = 3;
 
 /**
@@ -91,7 +86,6 @@ export async function askWhoseValue(
   const hiddenFields = form.hiddenLineFields(conflict.path.split('/')[0]!);
   const isVisibleDifference = (name: string) =>
     !hiddenFields.includes(name) && !isSameValue(conflict.mine?.[name], conflict.theirs?.[name]);
-  // The user may see none of the differing values, so he can't choose.
   if (conflict.names.some(name => hiddenFields.includes(name)) && !conflict.names.some(isVisibleDifference))
     return 'theirs';
   const [mine, theirs] = ['Benimki Kalsın', 'Sunucudaki Kalsın'] as const;

@@ -39,8 +39,7 @@ const isOfferedChoice = (field: FieldDefinition, value: unknown): boolean =>
 
 /**
  * Returns for each field and tab in a draft its title and value as a text ("Tutar: 120,00"), to be stored with the
- * draft: if the company removes the field, the user can still be told what couldn't be restored. The text is "" for
- * what he hasn't set himself.
+ * draft: if the company removes the field, the user can still be told what couldn't be restored.
  */
 export function describeDraftFields(form: FormModel, { values, sought }: FormDraftValues): DraftFields {
   const own = new Set(form.namesSetByUser);

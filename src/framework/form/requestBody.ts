@@ -60,7 +60,6 @@ function createLinesBody(lines: LineList, tab: LinesTab, page: Page | undefined,
  */
 function createFieldsBody(form: FormModel): Values {
   const body: Values = {};
-  // A copy also sends the source's values that the form has never shown.
   for (const name of form.isCopy ? [...form.neverShownNames, ...form.sentNames] : form.sentNames) {
     if (name in form.values) body[name] = toServerValue(form.widgetTypeOf(name), form.values[name]);
   }

@@ -34,21 +34,18 @@ export interface SentForm extends PendingRequest {
   lines?: Record<string, SentLines>;
 }
 
-/** Returns only the values with these names. */
 const pick = (from: Values, names: readonly string[]): Values =>
   Object.fromEntries(names.map(name => [name, from[name]]));
 
-/** Returns the line with this key; undefined if there is none. */
 const findLine = (lines: readonly Row[] | undefined, key: unknown) =>
   lines?.find(line => hasKey(key) && sameKey(line?._key, key));
 
-/** Whether any line is added, changed or removed. */
 const hasChanges = ({ added, changed, removed }: SentLines): boolean =>
   added.length + changed.length + removed.length > 0;
 
 /**
- * Returns which lines of a tab a save adds, changes and removes, to find out later whether it has arrived. Of a changed
- * line only the values that differ from the stored ones. Sends nothing.
+ * Returns which lines of a tab a save adds, changes and removes, to find out later whether it has arrived. Sends
+ * nothing.
  * @param sentLines the lines as they are sent, because some amounts are only computed then
  * @param linesBefore the lines as they were read
  */

@@ -36,7 +36,6 @@ export const fillFromTaxpayerRegistry = <R extends { [F in NumberField]?: string
     const numara = number();
     if (!numara) return app.showMessage('Önce sorgulanacak numarayı yazın.');
     const answer = resultOf(await app.callServer(methods.mukellef, { numara, ...QUERIES[name] }));
-    // The user has changed the number meanwhile: the answer belongs to the old one.
     if (!answer || number() !== numara) return;
     const found: Partial<Taxpayer> | undefined = answer.__data;
     if (!found?.success)

@@ -39,13 +39,9 @@ export interface TestSetup {
 
 /** What the app has done during a test. */
 interface TestLog {
-  /** Every call, in order. */
   calls: { method: string; args: any }[];
-  /** Shown messages. */
   messages: string[];
-  /** Titles of the questions that the user was asked. */
   questionTitles: string[];
-  /** Texts of the same questions. */
   questionTexts: string[];
 }
 
@@ -127,7 +123,6 @@ export function createTestServices(setup: TestSetup = {}): AppServices & TestLog
  */
 export function delayAnswers(app: AppServices, ...slow: string[]) {
   const waiting = new Map<string, (() => void)[]>(slow.map(name => [name, []]));
-  /** Waits until the test lets this answer come. */
   const waitForTurn = async (name: string) => {
     const queue = waiting.get(name);
     if (queue) await new Promise<void>(go => queue.push(go));
@@ -254,10 +249,7 @@ export async function openWithSlowRates(def: FormDefinition, props: Values, setu
   const app = createTestServices(setup);
   let asked: { currency: string; day: unknown; answer: (rate?: string) => void }[] = [];
   app.fetchRate = (currency, day) =>
-    new Promise(
-      /** Answers the waiting requests for a rate. */
-      answer => asked.push({ currency: String(keyOf(currency)), day, answer }),
-    );
+    new Promise(answer => asked.push({ currency: String(keyOf(currency)), day, answer }));
 
   function answer(value: string | [unknown, string, string?] | undefined) {
     const [currency, rate, day] = Array.isArray(value) ? value : [asked[0]?.currency, value];
@@ -273,7 +265,6 @@ export async function openWithSlowRates(def: FormDefinition, props: Values, setu
   /** Sets a value as the user would. */
   const choose = (form: FormModel, field: string, value: any) =>
     form.setAsUser(field, value, value && typeof value === 'object' ? value : undefined);
-  /** Does the steps, one after the other. */
   async function act(form: FormModel, steps: Steps) {
     for (const [what, value] of steps) {
       if (what === 'rate') answer(value);

@@ -67,8 +67,8 @@ export interface Form<R = Values, Parent = Values> {
   /** Whether leaving the form now would lose something that the user has done. */
   readonly hasUnsavedChanges: boolean;
   /**
-   * Returns the present lines of a tab, with those that won't be sent. `linesField`: the record's field that holds
-   * them, such as "m_kalemler".
+   * Returns the present lines of a tab, with those that won't be sent; [] if there is no such tab. `linesField`: the
+   * record's field that holds them, such as "m_kalemler".
    */
   lines<F extends keyof R>(linesField: F): LineValues<R[F]>[];
   /** In a line form: the form that the line belongs to. */

@@ -83,7 +83,6 @@ export function isUnbalanced(form: Form, linesField: string): boolean {
   const lines = form.lines(linesField);
   const differ = ({ borc, alacak }: ReturnType<typeof sideTotals>) => borc.minus(alacak).abs().gte('0.00005');
   if (!differ(sideTotals(lines, exactMainAmount))) return false;
-  // With foreign currencies the exact amounts can differ although the booked ones are equal.
   return lines.every(line => toBigOrZero(line.dovizkuru).eq(1)) || differ(sideTotals(lines));
 }
 
@@ -117,7 +116,6 @@ export const adjustRateToBalance = (
       const isMoreThanRounding = isVisibleChange && difference.abs().gt(rate.times(HALF_A_CENT));
       if (rateChange.eq(0) || rate.eq(1) || (isMoreThanRounding && (!isPair || integerPart(rate).eq(1))))
         return undefined;
-      // What the user has typed stays.
       const typed = ['yerelborc', 'yerelalacak', ...(isMoreThanRounding ? ['dovizkuru'] : [])];
       if (typedByUser(originsInLine(line), typed).length) return undefined;
       return computeLineAtRates(form, line, { dovizkuru: dovizkuru.toFixed() }, linkedFields);
@@ -147,8 +145,7 @@ interface MovementOptions {
 
 /**
  * Creates a rule for the question before a save: a line in large letters for each of the first three lines, "Yılmaz
- * Ltd: 1 200,00 TL (B)", and how many more there are. (B) is debit and (A) credit; left out if `isOneSided` returns
- * true.
+ * Ltd: 1 200,00 TL (B)", and how many more there are. (B) is debit and (A) credit.
  */
 export const describeAccountMovements =
   (
@@ -163,7 +160,6 @@ export const describeAccountMovements =
       const name = line[accountField]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
       const sum = (name: string) =>
         [formatNumber(line[name], 2), currencyTextOf(`${table}.${name}`, line)].filter(Boolean).join(' ');
-      // The same amount in the account's currency, if that is another one.
       const accountAmount =
         showsAccountAmount && !toBigOrZero(line[`${side}_cari`]).eq(0) && sum(`${side}_cari`);
       const parts = [
@@ -314,9 +310,8 @@ interface PrintOptions {
 
 /**
  * Creates a form's `afterSave`: asks the user whether to open the report of the saved record ("Tamam"), to print it at
- * once ("Hızlı Yazdır") or neither, and waits until that is done. Asks again if there was nothing to print. Asks
- * nothing if the company hasn't turned it on (`enablingParameter`). `mailRecipientMethod`: reads the record that has
- * the e-mail address for the report.
+ * once ("Hızlı Yazdır") or neither, and waits until that is done. Asks again if there was nothing to print.
+ * `mailRecipientMethod`: reads the record that has the e-mail address for the report.
  */
 export const offerPrintAfterSave =
   (

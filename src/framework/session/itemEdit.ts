@@ -8,7 +8,7 @@ const ALREADY_UNDONE: CallOutcome<any> = { state: 'refused', reply: { code: -1 }
 
 /**
  * The editing of one line or footer item on the server, which keeps the old state until `commit` or `undo`. Each method
- * waits its turn and shows nothing.
+ * waits its turn and shows nothing: its caller shows a refusal.
  */
 export class ItemEdit {
   constructor(
@@ -32,14 +32,14 @@ export class ItemEdit {
 
   /**
    * Opens the item for editing on the server, which keeps its old state from then on; a new footer item is created by
-   * that. The caller shows a refusal.
+   * that.
    */
   openOnServer = (): Promise<CallOutcome<any>> => this.inTurn(() => this.sendAction('push_line'));
 
   /**
    * Runs `send` once all earlier calls have ended, after opening the item for editing on the server if it isn't yet,
    * and returns its outcome. If the item can't be opened, returns that failure. After `undo` sends nothing and returns
-   * a refusal without reasons. Shows nothing.
+   * a refusal without reasons.
    */
   private sendWhileOpen(send: () => Promise<CallOutcome<any>>): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
@@ -52,17 +52,11 @@ export class ItemEdit {
     });
   }
 
-  /**
-   * Changes a field of the item on the server. Opens the edit first if necessary. Refused after `undo`. The caller
-   * shows a refusal.
-   */
+  /** Changes a field of the item on the server. Opens the edit first if necessary. Refused after `undo`. */
   change = (field: string, value: unknown, pairs?: Row[]): Promise<CallOutcome<any>> =>
     this.sendWhileOpen(() => this.sendValue(field, value, pairs));
 
-  /**
-   * Changes or deletes one of the line's serials, lots or variants on the server. Refused after `undo`. The caller
-   * shows a refusal.
-   */
+  /** Changes or deletes one of the line's serials, lots or variants on the server. Refused after `undo`. */
   changeDetail = (detail: DetailChange): Promise<CallOutcome<any>> =>
     this.sendWhileOpen(() => this.sendDetail!(detail));
 
@@ -74,13 +68,13 @@ export class ItemEdit {
   }
   /**
    * Ends the edit and keeps its changes in the open record, which isn't saved by that. Returns "done" and sends nothing
-   * if the edit wasn't opened. The caller shows a refusal.
+   * if the edit wasn't opened.
    */
   commit = (): Promise<CallOutcome<any>> => this.close('pop_n_forget_line');
   /**
    * Ends the edit and takes all its changes back on the server, without asking; a new footer item is deleted. Changes
-   * that still wait to be sent are dropped. Returns "done" without a call if nothing had been sent. The caller shows a
-   * failure; the item can then be changed further.
+   * that still wait to be sent are dropped. Returns "done" without a call if nothing had been sent. After a failure the
+   * item can be changed further.
    */
   undo = async (): Promise<CallOutcome<any>> => {
     this.isUndone = true;

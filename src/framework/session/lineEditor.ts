@@ -161,7 +161,6 @@ export class LineEditor {
     const outcome = await this.edit.openOnServer();
     showRefusal(this.options.record.context.app, outcome);
     if (isNew && outcome.state === 'done') this.serverFields.refresh();
-    // Without an answer the first change opens the line for editing.
     else if (isNew || outcome.state === 'refused') this.problem.set(UNANSWERED);
   }
 

@@ -73,10 +73,7 @@ export class LocalRecord<R extends Row = Row, L extends Row = Row> {
     return this.state.document?.[this.protocol.linesField] || [];
   }
 
-  /**
-   * Returns the lines without those that are hidden because the user is entering something else in their place. []
-   * before the record is open.
-   */
+  /** Returns the lines without the `linesBeingReplaced`. [] before the record is open. */
   get shownLines(): L[] {
     const { lineIds, linesBeingReplaced } = this.state;
     return linesBeingReplaced?.length

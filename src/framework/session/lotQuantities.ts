@@ -25,7 +25,6 @@ interface LineWithLots {
   entered: Big;
 }
 
-/** Servers can reduce a line to the quantity of the lots entered so far, so what was wanted is kept here. */
 const linesWithLots = new WeakMap<EditingSession, Map<LineId, LineWithLots>>();
 
 const mainUnitQuantity = (line: Row): Big => toBigOrZero(line.anamiktar ?? line.miktar);

@@ -60,9 +60,8 @@ export class RecordRebuilder<H extends RecordDraft> {
   }
 
   /**
-   * Call it before each change of the user. Makes sure that there is an open editing session, and rebuilds the record
-   * in a new one if it has ended, which may ask him. Returns false if nothing can be changed now; he knows why. If the
-   * session ended with a save that got no answer, doesn't rebuild, but tells him to press save first.
+   * Call it before each change of the user. Does the same as `ensureSession`, but if the session ended with a save that
+   * got no answer, doesn't rebuild the record: tells the user to press save first.
    */
   readonly ensureSessionForEdit = async (): Promise<boolean> => {
     const { session, unconfirmedSave, app } = this.record;

@@ -151,7 +151,6 @@ export async function correctScannedQuantity(
   if (detail) noteLots(session, linesBefore);
   const line = session.findLine(id);
   const now = mainUnitQuantity(line);
-  // Correcting a lot to 6 can reduce the quantity of the whole line, so the user is told.
   if (detail && line && !now.eq(before))
     context.app.showMessage(
       `${lineName(line)}: ${formatNumber(before)} → ${formatNumber(now)} ${mainUnitName(line)}`,

@@ -417,7 +417,6 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
       true,
       this.readTimeout(),
     );
-    // A refusal means that the session has ended.
     if (outcome.state === 'refused') this.markEnded();
     if (outcome.state !== 'done') return false;
     const { rereadReason } = this;
