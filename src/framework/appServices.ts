@@ -45,9 +45,7 @@ export interface UserDefaults {
 
 /** The logged-in user's rights, the company's parameters and the defaults for new records. */
 export interface UserSettings {
-  /** Returns whether the user has a right, named by its code. */
   hasRight(right: string): boolean;
-  /** Returns the value of a company parameter. */
   parameter(name: string): any;
   defaults: UserDefaults;
 }
@@ -59,7 +57,7 @@ export interface UserSettings {
 export interface AppServices {
   /**
    * Returns the user's rights, parameters and defaults as they are now; for another fiscal period if its number is
-   * given.
+   * given. Not to be kept beyond one open record, as another user or company can follow.
    */
   userSettings(fiscalPeriod?: number): UserSettings;
   /**
@@ -95,7 +93,6 @@ export interface AppServices {
    * leaves it without that, or after telling him that the app has no such screen.
    */
   openScreen(screen: string, props?: object): Promise<any>;
-  /** Returns whether the app has a screen of this name. */
   hasScreen(screen: string): boolean;
   /**
    * Takes over what stands typed in the code field, then waits until every typed code has been looked up on the server,
@@ -104,13 +101,11 @@ export interface AppServices {
   waitForLookups(): Promise<void>;
 }
 
-/** Returns the user's default authority code for a group of records, as a lookup value. */
 function defaultAuthorityCode(group: number) {
   const first = data.ontanimliyetkikodlari[String(group)]?.[0];
   return first && { _key: first.key, kod: first.kodu, kodu: first.kodu, aciklama: first.aciklama };
 }
 
-/** Returns the user's default upper operation as a lookup value; undefined if he has none. */
 const defaultUpperOperation = () =>
   hasKey(data.ontanimli__key_sis_ust_islem_turu) && data.ontanimli__ustiskodu
     ? {
@@ -120,10 +115,6 @@ const defaultUpperOperation = () =>
       }
     : undefined;
 
-/**
- * Returns the settings of whoever is logged in now. Not to be kept beyond one open record, as another user or company
- * can follow.
- */
 const readUserSettings = (fiscalPeriod?: number): UserSettings => ({
   hasRight,
   parameter: parameter,

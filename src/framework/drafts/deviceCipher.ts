@@ -8,7 +8,6 @@ import { deriveDeviceKey } from '@/platform/deviceKey';
 const NONCE = 24;
 let serial = 0;
 
-/** Returns the decrypted text; undefined if the bytes are damaged or were encrypted with another key. */
 function decryptBytes(key: Uint8Array, bytes: Uint8Array): string | undefined {
   try {
     const cipher = xchacha20poly1305(key, bytes.slice(0, NONCE));
@@ -20,15 +19,13 @@ function decryptBytes(key: Uint8Array, bytes: Uint8Array): string | undefined {
 
 /**
  * Encrypts texts for one owner with a key that never leaves the device. The password isn't part of the key: otherwise
- * passwords could be tried on a stolen text, and a new one would lock its user out.
+ * passwords could be tried on a stolen text, and a new one would lock its user out. Both functions fail with an error
+ * if the device's protected storage can't be read at the moment.
  */
 export class DeviceCipher {
   constructor(private readonly owner: string) {}
 
-  /**
-   * Returns the encrypted text, which is different each time. Only this device can decrypt it, for the same owner.
-   * Fails with an error if the device's protected storage can't be read at the moment.
-   */
+  /** Returns the encrypted text, which is different each time. Only this device can decrypt it, for the same owner. */
   async encrypt(text: string): Promise<string> {
     const key = await deriveDeviceKey(this.owner);
     // Made without a random generator, which phones lack. A nonce only has to be different each time.
@@ -41,7 +38,6 @@ export class DeviceCipher {
 
   /**
    * Returns the decrypted text; undefined if it is damaged, or was encrypted for another owner or on another device.
-   * Fails with an error if the device's protected storage can't be read at the moment.
    */
   async decrypt(encrypted: string): Promise<string | undefined> {
     const key = await deriveDeviceKey(this.owner);

@@ -20,8 +20,8 @@ interface DraftChunk {
 }
 
 /**
- * Written after the chunks that it names, so that the old draft stays whole if the app dies meanwhile. Its fields are
- * stored. Devices store it, so its fields keep their names.
+ * Written after the chunks that it names, so that the old draft stays whole if the app dies meanwhile. Devices store
+ * it, so its fields keep their names.
  */
 interface Index<H> {
   /** 0 if a newer state couldn't be stored. */
@@ -82,8 +82,8 @@ export class Draft<H> {
 
   /**
    * Returns the drafts of this kind that the user has left on the device and no open record uses, newest first; [] if
-   * there are none. Asks nothing: the caller must delete or release each of them. One that is damaged comes with the
-   * state "damaged"; one in another release's format is left out, and the user is told.
+   * there are none. Asks nothing: the caller must delete or release each of them, also a damaged one. One in another
+   * release's format is left out, and the user is told.
    */
   static async findUnused<H>(kind: string, description?: string): Promise<StoredDraft<H>[]> {
     const folder = new EncryptedFolder(kind, description);

@@ -10,7 +10,6 @@ import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
 import { DeviceCipher } from './deviceCipher';
 
-/** Steps run one after the other: so the newest state is written last, and read. */
 let lastStep: Promise<unknown> = Promise.resolve();
 /** Runs a step after all earlier ones, so that the newest state is written last. */
 function runInTurn<T>(step: () => Promise<T>): Promise<T> {
@@ -67,9 +66,7 @@ interface SplitValue {
 }
 let serial = 0;
 
-/** Returns the storage name of a large text. */
 const largeTextName = (path: string, id: string) => `${path}-${id}`;
-/** Returns the names of all large texts stored for a value. */
 const largeTextNames = async (path: string): Promise<string[]> =>
   (await largeTexts.listNames()).filter(name => name.startsWith(largeTextName(path, '')));
 

@@ -126,7 +126,6 @@ function openMenuFromRow(model: ListModel, row: Row): void {
   void openRowMenu(model, row);
 }
 
-/** Whether the rows have pictures. */
 const showsPictures = ({ body: { row } }: ListModel, rows: Row[]): boolean =>
   Boolean(row.thumbnail || 'aws_url' in (rows[0] ?? {})) &&
   (typeof row.photoKind !== 'function' || !!row.photoKind());

@@ -54,7 +54,6 @@ function OptionField({ option, model, ...p }: OptionFieldProps) {
   }, [option, model]);
   const field = { label: option.title, readonly: p.fixed, testID: option.key, onChange: p.onChange };
   if (option.control === 'switch') return <NuvSwitch {...field} value={Boolean(p.value)} />;
-  // Without choices the option has no meaning for this list.
   if (!choices.length && !option.fetchChoices) return null;
   if (option.control === 'many') return <NuvMultiCombo {...field} options={choices} value={p.value} />;
   return <NuvCombo {...field} options={choices} value={p.value} />;

@@ -65,10 +65,8 @@ export function QueryPage(p: {
   );
 }
 
-/** Returns the list's state, and draws again when it changes. */
 export const useListState = (model: ListModel): ListState => useObservable(model.observableState);
 
-/** Asks the server for the field list and shows that this is going on, with a button for another try. */
 function FieldsMissing({ model }: { model: ListModel }) {
   const isLong = useLongWait();
   useEffect(() => model.readFieldsAgain(), [model]);

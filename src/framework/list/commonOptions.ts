@@ -157,7 +157,6 @@ export const inVisibleWarehouses =
 export const warehouseChoices = (rows: UserWarehouse[]): Choice[] =>
   rows.map(row => [keyText(row._key), warehouseNameWithBranch(row)]);
 
-/** A group of warehouses, with those of them that the user may see. */
 export interface WarehouseGroup {
   key: string;
   name: string;
@@ -168,8 +167,8 @@ export interface WarehouseGroup {
 }
 
 /**
- * Asks the server for the groups of warehouses; `[]` if there are none, or after telling the user that they couldn't be
- * read. Each has the keys of those `visibleWarehouses` that are in it, which may be none.
+ * Asks the server for the groups of warehouses, also those without any of the `visibleWarehouses`. `[]` if there are
+ * none, or after telling the user that they couldn't be read.
  */
 export async function fetchWarehouseGroups(visibleWarehouses: UserWarehouse[]): Promise<WarehouseGroup[]> {
   const params = { __depoDetay: true, combo: true };

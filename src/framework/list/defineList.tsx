@@ -7,15 +7,14 @@ import { type Dialect, type ListContext, type ListDefinition, type Row, resolveV
 export interface ListScreen {
   def: ListDefinition<any, any>;
   method: string;
-  /** Returns the conditions that also apply to codes that are typed in forms, such as "only active records". */
+  /**
+   * Returns the conditions that also apply to codes that are typed in forms, such as "only active records": those of
+   * the options with `appliesToTypedCodes`, at their initial values.
+   */
   typedCodeFilters(): ListFilterEntry[];
   draw: ComponentType<any>;
 }
 
-/**
- * Returns the conditions for codes that are typed in forms, such as "only active records": those of the options with
- * `appliesToTypedCodes`, at their initial values. `[]` if there are none.
- */
 function initialFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilterEntry[] {
   const list = { dialect: 'class', optionValues: {} } as ListContext;
   return options

@@ -14,7 +14,6 @@ import type { ListMemory } from './listMemory';
 import type { ListService } from './listService';
 import type { ListBody, ListParams, ValueTexts } from './types';
 
-/** What is known of a list's columns. */
 export interface ColumnInfo {
   /** Fields by which the list can be sorted and filtered. The first one holds the names of the saved filters. */
   fields: ListFieldGroups | undefined;
@@ -35,8 +34,8 @@ export class ListColumns {
   ) {}
 
   /**
-   * Returns the list's fields, their types and the texts for values, as far as they are known by now. Asks the server
-   * nothing. `fields` is undefined until the server's field list has been read.
+   * Returns what is known by now, without asking the server. `fields` is undefined until the server's field list has
+   * been read.
    */
   get current(): ColumnInfo {
     const { fields } = this.memory;

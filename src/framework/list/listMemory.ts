@@ -17,7 +17,6 @@ export interface UserSort extends ListSortEntry {
  */
 export interface ListMemory {
   filters?: UserFilter[];
-  /** Name of the saved filter that applies; "" for none. */
   filterName?: string;
   sorts?: UserSort[];
   /** Chosen values of options that only filter, such as all records instead of the active ones. */
@@ -34,8 +33,8 @@ let memories: Record<string, ListMemory> = {};
 let owner = '';
 
 /**
- * Returns what the app remembers of a list until the app closes, such as sorts and filter. Callers change this object
- * in place; nothing is stored on the device. It is empty after another login and in another company.
+ * Returns what the app remembers of a list. Callers change this object in place; nothing is stored on the device. It is
+ * empty after another login and in another company.
  */
 export function listMemoryOf(code: string): ListMemory {
   const now = `${data.loginNumber}/${data.firma_kodu}`;

@@ -734,11 +734,6 @@ export class ListModel {
     return found && (found[0] ?? null);
   }
 
-  /**
-   * Calls a method that changes or deletes the row's record, once, without asking the user before. Shows him the
-   * outcome and reads the rows again. Returns true only if the change surely was stored. Without a connection nothing
-   * is sent, now or later.
-   */
   private sendRowChange(
     row: Row,
     method: string,

@@ -4,9 +4,7 @@ import type { ListMemory, UserFilter } from './listMemory';
 import type { ListService } from './listService';
 import type { Dialect, ListBody, ListParams } from './types';
 
-/** What the user has set for a list. */
 export interface PreferenceInfo {
-  /** The layout of a row. */
   design: RowDesign;
   /** The fields in which the user wants to search. Empty if he hasn't chosen any. */
   userSearchFields: string[];
@@ -39,7 +37,6 @@ export class ListPreferences {
     return { design: time ? withTopLine(top, design) : design, userSearchFields };
   }
 
-  /** The name under which the server keeps the layout of the rows. */
   get designName(): string {
     return storageNameOf(this.body, this.code, this.openedList.screenParams);
   }
@@ -78,8 +75,8 @@ export class ListPreferences {
   }
 
   /**
-   * Stores on the server which of `allFields` are searched. Returns false, after telling the user, if the server
-   * doesn't confirm it. The caller searches again.
+   * Stores on the server which of `allFields` are searched. Returns false if the server doesn't confirm it. The caller
+   * searches again.
    */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     const [searched, other] = SEARCHED_FLAGS[this.openedList.dialect];
@@ -93,16 +90,13 @@ export class ListPreferences {
   fetchFilter = (name: string) =>
     this.service.getSavedFilter(this.filtersName, name, this.body.fieldListParams);
 
-  /**
-   * Stores the conditions on the server under this name. Returns false, after telling the user, if that isn't
-   * confirmed.
-   */
+  /** Stores the conditions on the server under this name. Returns false if that isn't confirmed. */
   saveFilter = (name: string, filters: UserFilter[]): Promise<boolean> =>
     this.saveValues(name, Object.fromEntries(filters.map(({ field, value }) => [field, value])));
 
   /**
-   * Deletes a saved filter on the server, without asking the user, and shows what the server says. Returns false, after
-   * telling him, if the server doesn't confirm it. The list's rows and its names of filters stay as they are.
+   * Deletes a saved filter on the server, without asking the user, and shows what the server says. Returns false if the
+   * server doesn't confirm it. The list's rows and its names of filters stay as they are.
    */
   async deleteFilter(name: string): Promise<boolean> {
     const answer = await this.service.deleteListScreenDesign(

@@ -138,10 +138,7 @@ interface RangeFormat {
   parse(text: string): [from?: string, to?: string];
 }
 
-/**
- * Returns functions that write and read a range, both ends included, as the text of a condition. `parseValue` reads a
- * typed value, undefined if it is invalid; `addSteps` moves a value up or down, as the server leaves out the upper end.
- */
+/** `parseValue` reads a typed value, undefined if it is invalid; `addSteps` moves a value up or down. */
 const createRangeFormat = (
   parseValue: (text: string) => string | undefined,
   addSteps: (value: string, steps: number) => string,
@@ -162,7 +159,6 @@ const createRangeFormat = (
   },
 });
 
-/** From one day to another. */
 export const dayRange = createRangeFormat(parseDay, addDays);
 /** From one amount to another, in steps of 0.01. */
 export const amountRange = createRangeFormat(parseAmount, (value, steps) =>
@@ -183,7 +179,6 @@ export function createSearchPart(text: string, fields: string[], types: FieldTyp
   return { params: { __whereOR: [{ OR: fields.map(term) }] } };
 }
 
-/** Returns the values separated by commas. */
 const joinValues = (values: unknown[]) => values.map(String).join(',');
 
 /**

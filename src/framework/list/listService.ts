@@ -19,9 +19,11 @@ import { ListNotLoaded, type Params, type Row } from './types';
 
 const SILENT = { silent: true, ms: SHORT_TIMEOUT_MS };
 
-/** What an open list asks the server. Tests replace it. */
+/**
+ * What an open list asks the server. Tests replace it. What a function reads is undefined without an answer, of which
+ * the user isn't told; `fetchPage` tells him, unless `isQuiet`.
+ */
 export const listService = {
-  /** Asks for one page of rows. `isQuiet`: the user isn't told of a failure. */
   fetchPage: (
     method: string,
     request: ListRequest,
@@ -31,10 +33,7 @@ export const listService = {
   ): Promise<CallOutcome<Row[]>> =>
     webservice.call(method, { ...request, limit, offset }, isQuiet ? SILENT : undefined),
 
-  /**
-   * Asks for the rows of the same request that have this key. Undefined without an answer, of which the user isn't
-   * told.
-   */
+  /** Asks for the rows of the same request that have this key. */
   async fetchByKey(
     method: string,
     request: ListRequest,
@@ -47,10 +46,7 @@ export const listService = {
     return found?.filter(row => sameKey(row._key, _key));
   },
 
-  /**
-   * Asks for the fields by which a list can be sorted and filtered. Undefined without an answer, of which the user
-   * isn't told.
-   */
+  /** Asks for the fields by which a list can be sorted and filtered. */
   getFields: async (screen_code: string, params: Params = {}) =>
     resultOf(
       await webservice.call<ListFieldGroups>(
@@ -60,10 +56,7 @@ export const listService = {
       ),
     ),
 
-  /**
-   * Asks for a saved filter, or for the chosen search fields: a value for each field. Undefined without an answer, of
-   * which the user isn't told.
-   */
+  /** Asks for a saved filter, or for the chosen search fields: a value for each field. */
   getSavedFilter: async (screen_code: string, design_name: string, params: Params = {}) =>
     resultOf(
       await webservice.call<CallArguments>(

@@ -77,9 +77,7 @@ export const recordFormOf = (
   list: ListContext,
 ): RecordForm | undefined => (typeof record === 'function' ? record(row, list) : record);
 
-/**
- * Returns the form for a row's record or, without a row, for a new one. Undefined if the app doesn't have its screen.
- */
+/** Does the same as `recordFormOf`, but returns undefined also if the app doesn't have the form's screen. */
 const availableFormOf = (
   body: ListBody<any, any>,
   row: Row | undefined,
@@ -89,7 +87,6 @@ const availableFormOf = (
   return record && navigation.isRegistered(record.screen) ? record : undefined;
 };
 
-/** Whether the app has a form for the row's record or, without a row, for a new one. */
 export const hasForm = (body: ListBody<any, any>, row: Row | undefined, list: ListContext): boolean =>
   Boolean(availableFormOf(body, row, list));
 

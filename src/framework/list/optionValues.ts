@@ -53,8 +53,8 @@ export class OptionValues {
   }
 
   /**
-   * Gives a value to each option that has none: the opening screen's fiscal period, what the user chose last time, or
-   * the list's own. Calls `onEach` after each of them. Reads no rows, and asks the user nothing.
+   * Gives a value to each option that has none: the opening screen's fiscal period, what the user chose last time, if
+   * that was kept, or the list's own. Calls `onEach` after each of them. Reads no rows, and asks the user nothing.
    */
   async setInitialValues(onEach: () => void): Promise<void> {
     for (const option of this.all)
@@ -64,10 +64,6 @@ export class OptionValues {
       }
   }
 
-  /**
-   * Returns the value that an option begins with: the opening screen's fiscal period, else what the user chose last
-   * time, if that was kept, else the list's own. Changes nothing.
-   */
   private async initialValueOf(option: ListOption): Promise<unknown> {
     if (option.key === PERIOD_KEY && this.openedForPeriod) return this.openedForPeriod;
     if (this.isKeptInMemory(option) && this.memory.optionValues && option.key in this.memory.optionValues)

@@ -30,7 +30,6 @@ export const pickMenuEntry = <E extends MenuEntry>(title: string, entries: E[]):
     closesOnOutsideTap: true,
   });
 
-/** The dialog of `pickMenuEntry`. */
 function MenuDialog<E extends MenuEntry>({
   title,
   entries,

@@ -78,7 +78,6 @@ async function confirmAndRemove(model: ListModel, row: Row, list = model.context
   const params = removal.askParams ? await removal.askParams(row, list) : '';
   const now = params !== undefined && (await waitWithProgress('Sil', describeContents()));
   if (!now) return;
-  // Something was added to the record while the question was open. It would be deleted, too.
   if (now.held && now.held !== before.held) return confirmAndRemove(model, row, list);
   const name = nameOfRow(model, row);
   const key = removal.keyOf ? removal.keyOf(row) : row._key;
@@ -234,9 +233,9 @@ export async function openRowMenu(model: ListModel, row: Row): Promise<void> {
 }
 
 /**
- * Does what a tap on a row does. In an ordinary list it runs `tapAction` or opens the record. Where one row is picked,
- * hands it to the opening screen and closes the list; where several are, selects or deselects it. If the row can't be
- * picked, tells the user why.
+ * Does what a tap on a row does. In an ordinary list, and where every row has a field for its quantity, it runs
+ * `tapAction` or opens the record. Where one row is picked, hands it to the opening screen and closes the list; where
+ * several are, selects or deselects it. If the row can't be picked, tells the user why.
  */
 export function handleRowPress(model: ListModel, row: Row): void {
   const { body, context: list } = model;

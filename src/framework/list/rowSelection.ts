@@ -26,7 +26,6 @@ export class RowSelection {
     return this.observableState.get().selected;
   }
 
-  /** Whether the row is selected. */
   has = (row: Row): boolean => this.selectedRows.some(one => this.idOf(one) === this.idOf(row));
 
   /** Returns a copy of the row with its first quantity and unit. Doesn't select it. */
@@ -45,7 +44,6 @@ export class RowSelection {
     this.observableState.change({ selected: [...this.selectedRows, ...added] });
   }
 
-  /** Takes these rows out of the selection. */
   deselectAll(rows: readonly Row[]): void {
     const ids = new Set(rows.map(this.idOf));
     this.observableState.change({ selected: this.selectedRows.filter(row => !ids.has(this.idOf(row))) });
@@ -62,10 +60,6 @@ export class RowSelection {
     else this.add(row);
   }
 
-  /**
-   * Selects the row with its first quantity and unit. If a scanned code has found the row, its quantity and unit
-   * replace them once the server has answered.
-   */
   private add(row: Row): void {
     const selectedRow = this.createRow(row);
     this.observableState.change({ selected: [...this.selectedRows, selectedRow] });

@@ -50,9 +50,7 @@ interface RowChange {
   isDone(now: Row | null): boolean;
   /** Whose row it is. Shown before what the server says. */
   rowName: string;
-  /** Shown if the server only says that a record was stored. */
   successText?: string;
-  /** Reads the list's rows again. */
   reload(): Promise<void>;
 }
 

@@ -122,7 +122,6 @@ export async function loadTabDefinition(
   if (!other) throw new Error(`${listScreen} is no declared list`);
   return {
     ...other,
-    // A record's tab also shows passive and finished rows.
     options: other.options?.map(option =>
       option.key === 'durum' ? { ...option, initialValue: NO_RESTRICTION } : option,
     ),
@@ -207,7 +206,6 @@ export function useList(
    * Reads the rows again if something was stored meanwhile. Does nothing while another screen or a dialog is in front.
    */
   const refreshIfVisible = () => {
-    // The rows stay as they are while a dialog about one of them is open.
     if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.refreshIfOutdated();
   };
   useOnAppResume(refreshIfVisible);

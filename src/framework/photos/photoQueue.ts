@@ -51,7 +51,6 @@ const isSameLogin = () => loginOfPhotos === currentLogin();
 let sending: Promise<unknown> = Promise.resolve();
 
 const findUnsent = (draft: Draft<PhotoToSend>) => unsentPhotos.get().find(one => one.draft === draft);
-/** Changes an entry of `unsentPhotos`. */
 const updateUnsent = (draft: Draft<PhotoToSend>, changes: Partial<UnsentPhoto>) =>
   unsentPhotos.set(unsentPhotos.get().map(one => (one.draft === draft ? { ...one, ...changes } : one)));
 
@@ -135,8 +134,8 @@ async function sendAll(): Promise<void> {
 
 let isWaitingForConnection = false;
 /**
- * Waits for a connection, then starts to send the photos that are left; doesn't wait for the result. Those that the
- * server has refused aren't sent. Does nothing if none is left, or if it is waiting already.
+ * Waits for a connection, then starts to send the photos that are left; doesn't wait for the result. Does nothing if
+ * none is left, or if it is waiting already.
  */
 async function retryWhenConnected(): Promise<void> {
   const hasPhotosToSend = () => photosToSendNow().length > 0;

@@ -58,7 +58,6 @@ const AMOUNT_FIELDS = /\.((borc|alacak)(_cari)?|net|\w*tutar\w*)$/;
 
 /** Amounts and prices among the number fields, by the server's names. */
 const TYPED_AMOUNT_FIELDS = /borc|alacak|tutar|fiyat(?!yuzde)|maas|matrah|butce|limiti$/;
-/** Returns whether a number field holds an amount or a price. */
 export const isAmountField = (fieldName: string): boolean => TYPED_AMOUNT_FIELDS.test(fieldName);
 
 /**

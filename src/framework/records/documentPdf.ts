@@ -53,7 +53,6 @@ export async function fetchAndShowPdf(document: DocumentPdf, row: Row, app: AppS
     `${translate._(name)} ${translate._('Yükleniyor')}`,
     fetchPdf(document, row, app),
   );
-  // The user has stopped waiting.
   if (!found) return true;
   const { pdf, to } = found;
   if (!pdf) return false;

@@ -36,9 +36,8 @@ const documentForm = (sifType: SifType, listCode: string, locks: RecordLock[] = 
 });
 
 /**
- * Returns how a kind of slip is opened from a list: screen, title, rights and parameters. Opens nothing. `listCode`:
- * the code of its list, after which the rights are named. `kindParameter`: the screen parameter that gets the slip's
- * kind.
+ * Returns how a kind of slip is opened from a list. `listCode`: as for `documentForm`. `kindParameter`: the screen
+ * parameter that gets the slip's kind.
  */
 const slipForm = (screen: string, title: string, listCode: string, kindParameter = 'fisTur'): RecordForm => ({
   screen,
@@ -90,7 +89,6 @@ export const chequeSlipKinds: readonly { turu: string; title: string; kalemturu:
   { turu: 'SG', title: 'Senet Giriş', kalemturu: 'SNT_MST' },
   { turu: 'SC_CH', title: 'Senet Çıkış - Cari Hesaba', kalemturu: 'SNT_KND' },
 ];
-/** Finds a kind of cheque slip by its `turu`. */
 const findChequeSlipKind = (turu: unknown) => chequeSlipKinds.find(one => one.turu === turu);
 
 /** Kinds of invoices that can be paid from a cash box, each with the right to add one. */

@@ -45,7 +45,6 @@ const LEGIBLE_COLORS: Record<string, string> = {
   black: colors.TEXTDARK,
 };
 
-/** Smaller letters of a design are shown in this size. The stored design keeps its own. */
 const MIN_FONT_SIZE = 13;
 
 /**
@@ -142,7 +141,6 @@ function moveNameToTitle(cell: RowDesignCell): RowDesignCell & { name?: string }
 
 /**
  * Returns the cells of all lines as one line, without the empty ones. Each former line gets the same part of the width.
- * A fixed text before a value becomes the cell's `name`, for the column's title.
  */
 function toSingleLine(lines: RowDesignCell[][]): ReturnType<typeof moveNameToTitle>[] {
   return lines.flatMap(cells => {
@@ -240,7 +238,6 @@ export function columnWidths<Row extends Record<string, any>>(
       return room && Math.max(room, titleWidth(name));
     });
   const width = availableWidth - cells.length * COLUMN_GAP - widthBesideText(hasPicture);
-  // A title is only shown completely if the rows don't need that width.
   const needs = widest('widths');
   let free = width - needs.reduce((sum, need) => sum + need, 0);
   const withTitles = needs.map((need, at) => {
@@ -307,7 +304,6 @@ const CELL_GAP = 6;
 const rightPadding = (at: number, count: number) => (at < count - 1 ? CELL_GAP - 2 : 0);
 /** Letters aren't made smaller than this share of their size. */
 const MIN_SCALE = 0.8;
-/** "Fiş: FT000001" stays on one line if letters needn't be smaller than this. */
 const NEARLY_FULL_SCALE = 0.9;
 /** The space between the name of a number and the number. */
 const SPACE_BEFORE_NUMBER = /: (?=\S*\d)/g;

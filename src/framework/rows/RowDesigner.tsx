@@ -123,7 +123,6 @@ export function NuvListDesigner(p: Props) {
   const [saving, setSaving] = useState(false);
   useUnsavedCheck(() => true);
 
-  /** Replaces cells by their index. */
   const replaceCells = (changes: Record<number, RowDesignCell>) =>
     setCells(all => all.map((item, at) => changes[at] ?? item));
   const design: RowDesign = {
@@ -208,7 +207,6 @@ export function NuvListDesigner(p: Props) {
       </Pressable>
     );
   };
-  /** Returns `count` consecutive numbers. */
   const numbersFrom = (from: number, count: number) => Array.from({ length: count }, (_, i) => from + i);
 
   return (

@@ -4,7 +4,6 @@ import { isDesktopWidth } from '@/ui/page/columns';
 import { columnWidths } from './DesignedRow';
 import type { RowDesign, RowDesignCell } from './rowDesign';
 
-/** The first rows decide how wide a table's columns are, so that later ones don't move them. */
 const ROWS_MEASURED = 50;
 
 interface TableRows<Row> {

@@ -118,7 +118,6 @@ export class AdditionSender {
     if (growth.eq(0)) return false;
     const isExactly = growth.eq(quantity);
     this.othersAddToo ||= !isExactly;
-    // A refused quantity is in as a whole, or not at all.
     if (isRefused && growth.abs().lt(quantity.abs())) return false;
     return (isExactly && !this.othersAddToo) || undefined;
   }

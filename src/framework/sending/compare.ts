@@ -32,7 +32,6 @@ export function isSameValue(one: unknown, other: unknown): boolean {
   return a === b || ([one, other].some(Array.isArray) && sortItems(a) === sortItems(b));
 }
 
-/** Returns whether a field holds a table of lines. */
 const isLinesField = (name: string) => name.startsWith('m_');
 /** Returns a record's tables of lines, without those that list deleted lines. */
 const linesIn = (row: Row): [tag: string, lines: Row[]][] =>

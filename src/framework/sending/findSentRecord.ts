@@ -94,7 +94,6 @@ const outcomeOf = (result: Row | undefined): CallOutcome =>
 
 /** Whether a list can be searched by time, as far as known for this login. */
 const canSearchByTime = new Map<string, boolean>();
-/** Returns the name under which that is noted. */
 const loginAndList = (listMethod: string) => `${data.loginNumber} ${listMethod}`;
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/;
 

@@ -12,7 +12,6 @@ const store = new PendingRequests<MessageDraft>('letter', 'E-posta');
 
 /** Unsent mails and text messages. The device stores them until they are sent or given up. */
 export const messageDrafts = {
-  /** Returns the message that was stored under this name. Undefined if there is none. */
   get: store.read,
   /** Stores a message under this name. Deletes it if `text` and `reached` are empty. */
   save: (name: string, text: string, reached = '') =>

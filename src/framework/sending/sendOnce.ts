@@ -186,7 +186,7 @@ async function reportDuplicates<S extends PendingRequest>(request: OnceRequest<S
  */
 const MAX_LOGINS = 3;
 
-/** Does the work of `sendOnce`: searches for the earlier try, sends, and searches again if there is no answer. */
+/** Searches for the earlier try, sends, and searches again if there is no answer. */
 async function searchThenSend<S extends PendingRequest>(request: OnceRequest<S>): Promise<SendResult> {
   const {
     earlierTry,
