@@ -99,7 +99,6 @@ export function keysAfterToggle(
     if (section.key === undefined) section.items.forEach(updateBranch);
     else updateBranch(section as AccordionNode);
   }
-  // Stored keys that the list no longer offers stay.
   const notOffered = keys.filter(one => !rows.some(row => isSameOption(row[1], one)));
   return [...rows.map(row => row[1]).filter(one => checked.has(String(one))), ...notOffered];
 }

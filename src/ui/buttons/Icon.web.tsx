@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { layersOf } from '@/utils/images/icons';
 import type { IconProps } from './Icon';
 
-/** Shows an icon, drawn by the browser without an svg library. Screen readers skip it. */
+/** Shows an icon, drawn by the browser without an svg library. */
 export function Icon({ name, size = 24, color = colors.TEXTDARK }: IconProps) {
   return (
     <svg

@@ -26,7 +26,6 @@ const LABEL_HEIGHT = 24;
 /** If the rows need more width than there is, the chart scrolls sideways. */
 const MIN_ROW_WIDTH = 44;
 
-/** Shows a bar chart of the rows. */
 export function BarChart<R extends object>(p: Props<R>) {
   const { rows, height = 280 } = p;
   const [room, setRoom] = useState(0);

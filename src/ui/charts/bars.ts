@@ -56,7 +56,6 @@ export function computeScales<R extends object>(
 }
 
 export interface Bar {
-  /** Index in the rows. */
   rowIndex: number;
   /** Index in `valueFields`. */
   fieldIndex: number;

@@ -168,7 +168,6 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean): void {
     listenInDialog(element);
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
     noteQuestionFocused();
-    /** Lets the return key press the first button, unless a scanner has sent it. */
     const onKeyDown = (event: KeyboardEvent) => {
       const target = event.target as HTMLElement;
       if ((target !== element && !target.matches(HIDDEN_SCAN_INPUT)) || event.key !== 'Enter') return;
@@ -180,10 +179,7 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean): void {
     return () => {
       element.removeEventListener('keydown', onKeyDown);
       focusBeforeClosedDialog = previousFocus;
-      /**
-       * Gives the focus back to where it was before the dialog, with the same cursor. Waits while a form is being sent.
-       * Does nothing if something else has the focus.
-       */
+      /** Gives the focus back, with the same cursor. Waits while a form is being sent. */
       const restoreFocus = () => {
         const isSaving = document.querySelector(SAVING_OVERLAY) !== null;
         // Focusing an input would open a phone's keyboard over the reason why the save was refused.

@@ -34,7 +34,6 @@ export function Sheet({ onClose, children }: { onClose: () => void; children: Re
   const height = useRef(0);
   const [y] = useState(() => new Animated.Value(0));
   const [panResponder] = useState(() => {
-    /** Moves the sheet back to its place. */
     const moveBack = () => Animated.spring(y, { toValue: 0, useNativeDriver: false, bounciness: 0 }).start();
     return PanResponder.create({
       onStartShouldSetPanResponder: () => true,

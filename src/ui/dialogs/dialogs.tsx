@@ -217,7 +217,6 @@ function InputDialog(
   );
 }
 
-/** Draws the dialog of `askForText`. */
 function TextInputDialog(p: TextQuestion & CloseProps) {
   const [value, setValue] = useState(p.value ?? '');
   const [problem, setProblem] = useState<string>();
@@ -273,7 +272,6 @@ function TextInputDialog(p: TextQuestion & CloseProps) {
   );
 }
 
-/** Draws the dialog of `askForNumber`. */
 function NumberInputDialog(p: NumberQuestion & CloseProps) {
   const [value, setValue] = useState(p.value === null || p.value === undefined ? '' : String(p.value));
   /** Closes the dialog with the number. Does nothing if it is required and missing. */

@@ -23,10 +23,6 @@ export function useKeyboardForKeypad({ keypad, number, setNumber, typeText, conf
     if (!isWritten) typeText(number.text.slice(0, -1));
     else typeText(number.text + key);
   });
-  /**
-   * Sets the number back to what it was before the code, and passes the code on to the screen. Tells the user if the
-   * screen doesn't take it.
-   */
   const undoScannedCode = useEffectEvent((code: string, typed: string) => {
     setNumber(numbersBeforeKeys.current[typed.length]!);
     numbersBeforeKeys.current = [];

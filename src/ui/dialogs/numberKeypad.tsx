@@ -39,7 +39,6 @@ export const askForNumberOnKeypad = (question: KeypadQuestion = {}): Promise<str
 
 const EMPTY: TypedNumber = { text: '', typedText: '' };
 
-/** Draws the dialog of `askForNumberOnKeypad`. */
 function KeypadDialog({
   title = 'Numaratör',
   text: message,

@@ -33,7 +33,6 @@ type Row = Record<string, unknown>;
 export const openRowsSheet = <R = Row>(options: RowsSheetOptions<R>): Promise<unknown> =>
   openSheet(options.title, close => <RowsSheet {...options} onClose={() => close()} />);
 
-/** Draws the content of the sheet, and fetches its rows. */
 function RowsSheet({
   title,
   method,

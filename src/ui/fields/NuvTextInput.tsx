@@ -48,6 +48,7 @@ import {
   findNumberProblem,
   formatForDisplay,
   formatForEditing,
+  type NumberRules,
   parseShownNumber,
   possibleMeanings,
   type TypedNumber,
@@ -157,18 +158,10 @@ export function NuvTextInput(p: NuvTextInputProps) {
 
 export interface NuvNumberInputProps
   extends FieldProps<string | number | null | undefined, string | null>,
-    CommonProps {
-  decimals?: number;
-  /** So many decimals are always shown, further ones only if they aren't 0. */
-  minDecimals?: number;
-  /** An amount or a price: "1.500" means 1500, however many decimals it has. */
-  isMoney?: boolean;
+    CommonProps,
+    Omit<NumberRules, 'decimalMark'> {
   /** Shown behind the number if it can't be edited, such as "$". */
   unit?: string;
-  /** Upper bound; 0 or absent: none. */
-  limit?: number;
-  /** Lower bound. */
-  min?: number;
   maxLength?: number;
   /**
    * Receives a code that is scanned into the field; the number before it stays. Without `onCode`, a field with

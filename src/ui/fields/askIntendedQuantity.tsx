@@ -52,10 +52,7 @@ export const pickTypedMeaning = (
     { isQuestion: true, opensOverQuestion: true },
   );
 
-/**
- * Asks the user which of two quantities he meant by a text such as "12.500", without waiting. Calls `onAnswer` with it
- * as text with a decimal point, or with undefined if he leaves. Presses of other buttons wait until then.
- */
+/** Asks the user which of two quantities he meant by a text such as "12.500". See `AskIntendedNumber`. */
 export const askIntendedQuantity: AskIntendedNumber = (meanings, onAnswer) => {
   const answer = pickTypedMeaning(
     meanings.map((one, at) => [formatNumber(one), translate._(MEANING_LABELS[at]!)]),

@@ -28,8 +28,8 @@ import { hasMouse } from './visibility';
 const SHEET_OPTIONS = { isQuestion: true, isSheet: true, closesOnOutsideTap: true };
 
 /**
- * Lets the user pick or type a day, beginning with `day` or today. Undefined if he leaves. `onlyPast` allows no typed
- * day in the future. Draws its own month, because a browser's date picker follows the browser's language.
+ * Lets the user pick or type a day. Draws its own month, because a browser's date picker follows the browser's
+ * language.
  */
 export const pickDay = (title: string, day?: Day | null, onlyPast = false): Promise<Day | undefined> =>
   openDialog<Day>(
@@ -38,7 +38,6 @@ export const pickDay = (title: string, day?: Day | null, onlyPast = false): Prom
     SHEET_OPTIONS,
   );
 
-/** Lets the user pick or type a time, beginning with `time` or now. Returns "HH:MM"; undefined if he leaves. */
 export const pickTime = (title: string, time?: string | null): Promise<string | undefined> =>
   openDialog<string>(
     title,
@@ -78,7 +77,6 @@ function useTypedEntry(
 ): {
   /** The typed day or time; undefined while the text is invalid. */
   value: string | undefined;
-  /** Changes the text. */
   type(text: string): void;
   /** The confirming button. */
   button: DialogButton;
@@ -150,7 +148,6 @@ function PickerBox(p: { title: string; buttons: DialogButton[]; input: ReactNode
   );
 }
 
-/** Draws the picker of `pickDay`. */
 function MonthSheet(p: { title: string; day?: Day; onlyPast: boolean; close: (day?: Day) => void }) {
   const now = today();
   const first = dateOf(p.day ?? '') ? p.day! : now;
@@ -240,7 +237,6 @@ const numberRows = (count: number, step: number, perRow: number) =>
     Array.from({ length: perRow }, (_, at) => twoDigits((row * perRow + at) * step)),
   );
 
-/** Draws the picker of `pickTime`. */
 function ClockSheet(p: { title: string; time?: string; close: (time?: string) => void }) {
   const [now] = useState(() => formatTime(currentTime()));
   const {

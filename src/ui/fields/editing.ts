@@ -9,10 +9,7 @@ export const HIDDEN_SCAN_INPUT = '[role=dialog] > input';
 /** Selects all that a user can write into. */
 export const TEXT_INPUTS = `input:not(${HIDDEN_SCAN_INPUT}), textarea, select, [contenteditable="true"]`;
 
-/**
- * Makes the edited input report its value. Buttons call it before they act, because on a phone a press doesn't take the
- * focus from the input.
- */
+/** Makes the edited input report its value. */
 let finishCurrentField: (() => void) | undefined;
 /** When the last key was typed into a text that hasn't been reported yet. */
 let lastKeyAt: number | undefined;
@@ -71,8 +68,9 @@ export const waitForNumberAnswer = (): Promise<void> =>
   new Promise(resolve => runAfterNumberAnswer(resolve, true));
 
 /**
- * Makes the edited input report its value, then runs the action. The action waits if the user is asked which number he
- * meant, and is dropped if he takes the number back.
+ * Makes the edited input report its value, then runs the action. Buttons call it before they act, because on a phone a
+ * press doesn't take the focus from the input. The action waits if the user is asked which number he meant, and is
+ * dropped if he takes the number back.
  */
 export function finishEditing(action: () => void = () => {}): void {
   finishCurrentField?.();

@@ -57,7 +57,6 @@ export function enableKeyboardNavigation(): () => void {
  */
 function findOpener(target: HTMLElement): HTMLElement | null | undefined {
   if (target.matches('[role=combobox]')) return target;
-  // Below a search stand the rows.
   if (target.matches(SEARCH) || !(target instanceof HTMLInputElement)) return undefined;
   return target.parentElement?.parentElement?.querySelector(':scope > button[tabindex="-1"]');
 }

@@ -8,7 +8,6 @@ export interface NumberRules {
   minDecimals?: number;
   /** Upper bound; 0 or nothing: none. */
   limit?: number | string;
-  /** Lower bound. */
   min?: number;
   /** An amount or a price: "1.500" means 1500, however many decimals it has. */
   isMoney?: boolean;

@@ -15,7 +15,6 @@ export interface PdfViewProps {
   rotation?: number;
 }
 
-/** Tells the user that the file couldn't be opened. */
 const showFailure = () => infoPanel.updatePanel('Dosya açılamadı!', 'Error');
 
 /** Shows a PDF that two fingers can enlarge. Tells the user if it can't be opened. */

@@ -90,7 +90,7 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
   /** Counts the requests and the user's changes: the answer to an older request is ignored. */
   const latestRequest = useRef(0);
 
-  /** Fetches a number and reports it. Only a save waits for it. */
+  /** Does the same as `fetchAndApply`, and makes a save wait for it. */
   const requestNumber = (prefix: string, isAutomatic = false) =>
     trackLookup(fetchAndApply(prefix, isAutomatic), Number.POSITIVE_INFINITY);
   /** Fetches a number and reports it, unless the user has typed one or another was requested meanwhile. */

@@ -117,7 +117,6 @@ export function NuvLookup(p: NuvLookupProps) {
     latest.current.onDone?.(value, row);
   }
 
-  /** Returns the list's filter after the lookups that it depends on have ended. */
   const currentFilter = async () => {
     const { resolveFilter, filter } = latest.current;
     return resolveFilter ? resolveFilter(nextTimestamp()) : filter;

@@ -30,7 +30,6 @@ export type LookupResult = { _key: Key; [field: string]: any };
 export const screenCodeOf = (targetscreenid: string): string =>
   targetscreenid.charAt(0).toUpperCase() + targetscreenid.slice(1).toLowerCase();
 
-/** Returns what a lookup field stores of a row: its key, its code and the info fields. */
 export function toLookupResult(row: Row, target: LookupTarget): LookupResult {
   const result: LookupResult = { _key: (target.codeIsKey ? row[target.targetresultkey] : row._key) ?? 0 };
   for (const name of [target.targetresultkey, ...(target.infofields ?? [])]) result[name] = row[name] ?? '';
@@ -66,9 +65,8 @@ interface ListSource {
 }
 
 /**
- * Loads a list's definition, not its rows. Returns the server method that reads the rows, and the list's filters for
- * typed codes. The method is "" if this build has no such list. Undefined, without a message, if the definition can't
- * be loaded within 20 seconds.
+ * Loads a list's definition, not its rows. The `method` is "" if this build has no such list. Undefined, without a
+ * message, if the definition can't be loaded within 20 seconds.
  */
 export const loadListSource = (targetscreenid: string): Promise<ListSource | undefined> =>
   new Promise(resolve => {
@@ -102,8 +100,8 @@ export const answerUnlessStopped = <T>(answer: Promise<T>): Promise<T | undefine
   });
 
 /**
- * Fetches rows of the target's list. Returns the call's outcome, also if it failed, of which the user has been told.
- * Undefined if the list is unknown, its definition doesn't load, or he has stopped waiting.
+ * Fetches rows of the target's list. Undefined if the list is unknown, its definition doesn't load, or the user has
+ * stopped waiting.
  */
 async function fetchRows(
   target: LookupTarget,

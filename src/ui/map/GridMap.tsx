@@ -29,11 +29,8 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     (size.height / region.latitudeDelta) * shrink,
   );
   const pixelsPerLatitude = pixelsPerLongitude / shrink;
-  /** Returns the x of a longitude on the screen. */
   const xOf = (longitude: number) => size.width / 2 + (longitude - region.longitude) * pixelsPerLongitude;
-  /** Returns the y of a latitude on the screen. */
   const yOf = (latitude: number) => size.height / 2 - (latitude - region.latitude) * pixelsPerLatitude;
-  /** Returns the point of the map at a place on the screen. */
   const pointAt = (px: number, py: number): Point => ({
     latitude: region.latitude - (py - size.height / 2) / pixelsPerLatitude,
     longitude: region.longitude + (px - size.width / 2) / pixelsPerLongitude,
@@ -129,7 +126,6 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
   };
   const [north, south] = [pointAt(0, 0), pointAt(size.width, size.height)];
   const formatDegrees = (value: number) => `${Number(value.toFixed(4))}°`;
-  /** Returns whether a point is in the shown region. */
   const isVisible = ({ latitude, longitude }: Point) =>
     latitude < north.latitude &&
     latitude > south.latitude &&

@@ -12,7 +12,6 @@ const canUseDeviceMap = Platform.OS !== 'android' || !!appinfo.apiKey;
 export const MapArea = (props: MapAreaProps) =>
   canUseDeviceMap ? <DeviceMap {...props} /> : <GridMap {...props} />;
 
-/** Shows the device's own map. */
 function DeviceMap({ region, marker, pins = [], onPin, onRegion, onPoint, onTouch }: MapAreaProps) {
   const map = useRef<MapView>(null);
   // The map reports its own movements with rounded values. Setting these again would make it tremble.

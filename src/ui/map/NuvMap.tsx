@@ -58,7 +58,6 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
     takeLatest(place.fetchPoint(), point => {
       if (point) setState(now => withSearchResult(now, point, place.description));
     });
-  /** Puts the marker at a point. */
   const choosePoint = (point: Point) =>
     takeLatest(Promise.resolve(point), () => setState(now => withChosenPoint(now, point)));
 

@@ -16,7 +16,6 @@ import { Icon } from '../buttons/Icon';
 import type { FieldAction } from '../fields/Field';
 import { estimateTextWidth } from './textWidth';
 
-/** Returns the bar's height for a screen of this height. */
 function navbarHeight(screenHeight: number): number {
   if (screenHeight > 2000) return 100;
   if (screenHeight > 1000) return 80;

@@ -12,7 +12,6 @@ const Wheel = () => (
   />
 );
 
-/** Shows a spinner while `visible`. */
 export function NuvSpinner({ visible }: { visible: boolean }) {
   if (!visible) return null;
   return (

@@ -33,7 +33,6 @@ export function StaffCodePage({ title, onEnter }: Props) {
   /** The same as the state, but up to date at once: a scanner types faster than the screen is drawn. */
   const latest = useRef<CodeState>({ code, stage });
   const { height } = useWindowDimensions();
-  /** Changes the state, at once and on the screen. */
   function update(next: CodeState) {
     latest.current = next;
     setState(next);

@@ -97,7 +97,6 @@ const Rows = memo(ListRows, (_, { isCovered }) => Platform.OS === 'web' && isCov
 type RowsProps = VirtualListProps<unknown> & { isCovered: boolean };
 type ListProps = RowsProps & { ref: RefObject<LegendListRef | null>; initialScrollIndex?: number };
 
-/** Shows the rows, in one or several columns. */
 function ListRows({ columns = 1, focusedIndex = -1, ...rows }: RowsProps) {
   const list = useRef<LegendListRef>(null);
   // Another number of columns needs a new list. It begins with the row that was at the top.

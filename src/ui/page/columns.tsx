@@ -9,7 +9,6 @@ export const columnCount = (width: number): number => (width >= 760 ? 2 : 1);
 /** Returns whether a window is wide enough to show lists as tables. */
 export const isDesktopWidth = (width: number): boolean => width >= 1200;
 
-/** Returns the width of each column in a window. */
 export const columnWidth = (width: number): number => width / columnCount(width);
 
 /** Returns whether a column has room for a label beside its field. False in large letters and on small phones. */

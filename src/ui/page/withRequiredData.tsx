@@ -15,7 +15,6 @@ export const withRequiredData = (requiredData: BackgroundData, screens: ScreenTa
         const screen = await load();
         const Content =
           typeof screen === 'object' && 'draw' in screen ? screen.draw : (screen as ComponentType);
-        /** Loads the data and then shows the screen. Throws if the data can't be loaded. */
         function Waiting(props: object) {
           const [there, setThere] = useState(requiredData.isLoaded);
           const [failed, setFailed] = useState(false);

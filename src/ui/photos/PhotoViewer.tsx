@@ -72,7 +72,6 @@ export function PhotoViewer({ photos, startIndex, onClose, onDelete, onAdd, show
     setZoomed(false);
     setPhotoToDelete(undefined);
   }
-  /** Scrolls to the photo at this index and selects it. */
   const scrollToPhoto = (next: number) => {
     pages.current?.scrollToOffset({ offset: next * width, animated: true });
     selectPhoto(next);

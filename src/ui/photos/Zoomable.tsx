@@ -32,7 +32,6 @@ export function Zoomable({ children, onZoomChange, style }: Props) {
   const tap = useRef({ at: 0, x: 0, y: 0 });
   const isZoomed = zoom.scale > 1;
 
-  /** Changes the zoom, and tells the parent if the content is now enlarged or fits again. */
   function applyZoom(next: Zoom) {
     setZoom(next);
     if (next.scale > 1 !== isZoomed) onZoomChange?.(next.scale > 1);

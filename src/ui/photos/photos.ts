@@ -55,7 +55,6 @@ export function positionsAfterSwap(
   });
 }
 
-/** Returns whether the server has certainly done it. */
 const isDone = (outcome: CallOutcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {
@@ -82,10 +81,7 @@ export const photoCalls = {
       { kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo },
       { silent: true, callerShowsRefusal: true },
     ),
-  /**
-   * Changes a photo's position on the server. Returns true only if the server has certainly done it; otherwise the user
-   * was told.
-   */
+  /** Changes a photo's position on the server. Returns true only if the server has certainly done it. */
   sendPosition: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number): Promise<boolean> =>
     isDone(
       await webservice.call(methods.fotografGuncelle, {
@@ -96,10 +92,7 @@ export const photoCalls = {
         ek_bilgi: '',
       }),
     ),
-  /**
-   * Deletes a photo on the server, without asking. Returns true only if the server has certainly done it; otherwise the
-   * user was told.
-   */
+  /** Deletes a photo on the server, without asking. Returns true only if the server has certainly done it. */
   deletePhoto: async (photo: Photo, { kayitturu, extraInfo = '' }: PhotoOwner): Promise<boolean> =>
     isDone(await webservice.call(methods.fotografSil, { key: photo._key, params: { extraInfo, kayitturu } })),
 };

@@ -1,6 +1,6 @@
 import type { GestureResponderEvent } from 'react-native';
 
-/** One finger, or the middle between two, in the window. */
+/** Where one finger is in the window or, with two, the middle between them. In pixels. */
 export interface Touch {
   x: number;
   y: number;
@@ -8,10 +8,6 @@ export interface Touch {
   spread: number;
 }
 
-/**
- * Returns where the finger is on the screen, with 0 as `spread`. With two fingers, the point in the middle between
- * them, and their distance as `spread`. All in pixels.
- */
 export function touchIn({ nativeEvent }: GestureResponderEvent): Touch {
   const [a = nativeEvent, b] = nativeEvent.touches ?? [];
   if (!b) return { x: a.pageX, y: a.pageY, spread: 0 };

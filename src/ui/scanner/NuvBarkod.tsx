@@ -22,7 +22,6 @@ interface NuvBarkodProps {
   style?: StyleProp<ViewStyle>;
 }
 
-/** Logs an error of `barcodeReceived` to the console. */
 const logError = (error: unknown) => console.warn('barcodeReceived', error);
 
 /** Reads codes with the camera. Where there is none, tells the user and shows a field to type the code. */

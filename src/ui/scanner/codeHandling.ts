@@ -5,7 +5,6 @@ import { playBeep, playErrorSound } from '@/platform/sound';
 
 /** What the owner of a camera gets for a code. */
 interface CodeEvent {
-  /** The code's text. */
   data: string;
 }
 export type CodeHandler = (event: CodeEvent) => unknown;
@@ -16,7 +15,6 @@ export type CodeHandler = (event: CodeEvent) => unknown;
 export const withoutUpcZero = (code: string, isUpcMode: boolean): string =>
   isUpcMode && code.length > 1 && code.startsWith('0') ? code.slice(1) : code;
 
-/** Plays a sound, hands the code over and waits until its owner is done with it. */
 const handleCode = async (code: string, onCode: CodeHandler): Promise<void> => {
   void playBeep();
   await onCode({ data: withoutUpcZero(code, data.isUpcBarcodeMode) });

@@ -71,14 +71,9 @@ class EarlyInput implements KeyListener {
     const isComing = () => layers.isOpen() || isPageLoading();
     this.expiry = setTimeout(() => (isComing() ? this.onTyping() : this.refuseCodes()), WAIT_FOR_TARGET_MS);
   }
-  /** Holds a text that was typed by hand. */
   onTyped(text: string, hasReturnKey: boolean): void {
     this.events.push(to => to.onTyped(text, hasReturnKey));
   }
-  /**
-   * Holds a scanned code until the screen has a code field, and opens the page with that field if the screen has
-   * registered one. If no field comes within five seconds, the code is dropped, and the user is told.
-   */
   onScanned(code: string, typedBefore: string, unclearDigits?: number): void {
     this.onTyping();
     this.codes.push(code);
@@ -134,7 +129,6 @@ const codePageOpeners = new Map<string | undefined, () => void>();
  */
 export function registerCodePage(screen: string | undefined, openCodePage: () => void): () => void {
   codePageOpeners.set(screen, openCodePage);
-  // Scanned while the screen was opening.
   if (earlyInput?.screen === screen && earlyInput?.codes.length) openCodePage();
   return () => codePageOpeners.delete(screen);
 }

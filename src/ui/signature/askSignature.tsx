@@ -20,7 +20,6 @@ export const askSignature = (textToSign = ''): Promise<string | undefined> =>
     isQuestion: true,
   });
 
-/** Shows the text and the paper to sign on. Closes with the signature as a PNG, or with nothing. */
 function SignatureDialog({ textToSign, close }: { textToSign: string; close: (png?: string) => void }) {
   /** SVG paths, one for each time that the finger touched the paper. */
   const [strokes, setStrokes] = useState<readonly string[]>([]);
@@ -39,7 +38,6 @@ function SignatureDialog({ textToSign, close }: { textToSign: string; close: (pn
   const sheet = useRef<Svg>(null);
   const paper = useRef<HostInstance>(null);
   const paperCorner = useRef({ x: 0, y: 0 });
-  /** Notes where the paper is in the window. */
   const measurePaper = () =>
     paper.current?.measureInWindow((x, y) => {
       paperCorner.current = { x, y };
