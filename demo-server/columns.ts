@@ -231,8 +231,10 @@ export const addJoinedColumns = (more: Record<string, ColumnSource[]>) => {
 
 type ColumnInfo = { title: string; kind?: string };
 type LookupInfo = {
-  title: string /** The column that a lookup shows in its field. */;
-  codeColumn: string /** Columns that it shows beside that. */;
+  title: string;
+  /** The column that a lookup shows in its field. */
+  codeColumn: string;
+  /** Columns that it shows beside that. */
   furtherColumns: string[];
 };
 

@@ -57,15 +57,7 @@
  * RIGHTS must be named in an area: a screen that asks for another one is closed to everybody, and a test reports it. Which of them the demo
  * users have stands in system/rights.ts.
  *
- * What isn't just a table:
- * - `methods` answer calls of their own, and win over the standard methods: `(args, ctx) => ({ result })`. Code 200 is added.
- *   `throw refusal('…')` answers 202 with `errors`, `throw failure('…')` 400 with `msg`. Throw before anything is stored.
- * - `computedLists` are functions that return the rows of a list. Filters, search, sorting and paging follow by themselves.
- * - `beforeStoring[table](row, ctx, old)` completes a row before it is stored, or refuses it.
- * - `afterStoring[table](row, ctx, old)` changes other tables after that.
- * - `tables` are those that neither a form nor sample rows name.
- * - `dependsOn` names areas whose rows this one refers to. Without it these are accounts, products, cash boxes, banks and documents.
- * - `parameters` are company parameters, `messages` texts that the app knows only by their code.
+ * What isn't just a table is explained at the fields of `Area`, such as `methods`.
  */
 import Big from 'big.js';
 import { companyOf } from './companies.ts';
@@ -92,7 +84,10 @@ export type SampleRows = [count: number, columns: string, given?: Record<string,
 export type ColumnSource = string | ((row: Row, db: Db) => unknown);
 /** A part of the demo company. The head of this file explains it with an example. */
 export type Area = {
-  /** Areas whose rows this one refers to, by their folders. Usually `['documents']`. */
+  /**
+   * Areas whose rows this one refers to, by their folders. Without it `['documents']`, which itself depends on
+   * accounts, products, cash boxes and banks.
+   */
   dependsOn?: string[];
   /** Tables that exist although no form and no sample rows name them. */
   tables?: string[];
@@ -114,7 +109,7 @@ export type Area = {
   messages?: Record<string, string>;
   /** Stores rows that can't be invented, because tests or rules need them exactly so. */
   seed?: (db: Db) => void;
-  /** Methods of its own. They win over computed lists and the standard methods. */
+  /** Answer calls of their own, `(args, ctx) => ({ result })`, before computed lists and the standard methods do. */
   methods?: Record<string, Method>;
   /**
    * Functions that return the rows of a list, by its method. Filters, search, sorting and paging follow by themselves.

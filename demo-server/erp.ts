@@ -64,11 +64,7 @@ export function createErp() {
   /** How far its clock is ahead of this machine's, in milliseconds. */
   let clockOffset = 0;
   let replyVariants: readonly ReplyVariant[] = [];
-  /** Returns the logged calls, the oldest first. `method` may have "*" for anything. */
   let calls: LoggedCall[] = [];
-  /**
-   * Returns what calls have asked for and the demo server doesn't have, such as "field renk", and errors in its code.
-   */
   let unknownNames = new Set<string>();
   const now = () => new Date(Date.now() + clockOffset);
 
@@ -173,7 +169,11 @@ export function createErp() {
     serializeReply: (reply: Reply): string =>
       replyVariants.length ? writeJson(reply, createReplacer(replyVariants)) : writeJson(reply),
     removeLogin: (id: unknown) => logins.remove(String(id)),
+    /** Returns the logged calls, the oldest first. `method` may have "*" for anything. */
     calls: (method?: string) => calls.filter(call => matchesMethod(method, call.method)),
+    /**
+     * Returns what calls have asked for and the demo server doesn't have, such as "field renk", and errors in its code.
+     */
     unknownNames: () => [...unknownNames],
     /** Changes the running server. `ServerSettings` has all that can be set. */
     set(settings: ServerSettings) {

@@ -1,4 +1,3 @@
-/** Which table each list shows. */
 import type { Area } from './core.ts';
 
 /** The table that each list shows, by the list's code; or a method, as "scf_fatura_listele_ayrintili". */

@@ -1,4 +1,3 @@
-/** jest-expo replaces `fetch` by a dummy. Tests that talk to the demo server put this in its place. */
 import { request } from 'node:http';
 
 type Options = { method?: string; headers?: Record<string, string>; body?: string; signal?: AbortSignal };

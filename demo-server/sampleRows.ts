@@ -96,7 +96,6 @@ function inventRow(db: Db, table: string, columns: string, i: number, fixedValue
   const names = [...(columns.match(/\w+/g) ?? []), ...Object.keys(fixedValues)];
   const hasDate = names.includes('tarih');
   const row: Row = {};
-  // A booking has either a debit or a credit.
   const isBooking = names.includes('borc') && names.includes('alacak');
   const emptySide = isBooking ? (i % 3 === 1 ? /borc$/ : /alacak$/) : undefined;
   for (const name of new Set(names))
