@@ -1,4 +1,4 @@
-/** An area gets tables, lists, templates, a menu and balances from a few lines. */
+/** Checks what an area gets from a few lines: tables, lists, templates, a menu and balances. */
 import type { Area, Row } from './core.ts';
 import { createErp } from './erp.ts';
 

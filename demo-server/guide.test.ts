@@ -21,7 +21,8 @@ const blocks = [
   ),
 ].map(([, text, file]) => ({ text: text!, file: file! }));
 
-// The checks look below the working directory. There they find the example alone, beside the company that it joins.
+// The checks look for files below the working directory. Here they find only the example, beside the company that it
+// joins.
 const put = (file: string, make: (path: string) => void) => {
   mkdirSync(join(place, dirname(file)), { recursive: true });
   make(join(place, file));
@@ -31,7 +32,7 @@ for (const file of globSync('demo-server/**/*.ts'))
 for (const { text, file } of blocks) put(file, path => writeFileSync(path, text));
 afterAll(() => rmSync(place, { recursive: true }));
 
-// It opens screens of other areas too: those are there, though not checked once more.
+// The example opens screens of other areas. Those have to be there, but aren't checked again.
 jest.doMock('./registeredScreens.ts', () => {
   const { registeredScreens } = jest.requireActual('./registeredScreens.ts');
   const own: Map<string, unknown> = registeredScreens(require);

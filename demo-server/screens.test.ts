@@ -18,21 +18,24 @@ const erp = createErp();
 const session_id = erp.answerCall('login', { username: 'demo', password: 'demo' }).msg;
 const call = (method: string, args: Row = {}) =>
   erp.answerCall(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
-/** Some lists show nothing to who names no company and period. */
+/** Parameters without which some lists are empty. */
 const EVERYTHING = { __tumdonemler: true, __firma: 1, __donem: 2 };
 const done = (reply: Row) => Number(reply.code) === 200;
 
 function designFields({ design }: ListBody['row']): string[] {
   return design.items.flatMap(({ field }) =>
     (['One', 'Two', 'Three'] as const)
-      // A slot with a text of its own shows that text where the row has no such column.
+      // A cell with a fixed text shows that where the row has no such column.
       .filter(slot => !field[`field${slot}`])
       .map(slot => field[`label${slot}`].split('.')[0]!),
   );
 }
 
 const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
-/** A list as somebody with every right has it before him; movements belong to the record that they were opened for. */
+/**
+ * Returns the context of an open list, for a user with all rights. `dataScreen`: the record that lists of movements are
+ * opened for.
+ */
 const opened = (dataScreen: Row) =>
   ({
     hasRight: () => true,
@@ -43,10 +46,10 @@ const opened = (dataScreen: Row) =>
     optionValues: {},
   }) as unknown as ListContext;
 
-/** Reports on something else than the row: the hotel's cash box, one of several instalments. */
+/** Reports whose record the user chooses on their own page: the hotel's cash box, one of several instalments. */
 const chosenThere = ['scf3010b', 'scf4301a'];
 
-/** What keeps a report from being made of what a menu hands over. */
+/** Returns why a report can't be made with the parameters that a menu hands over. Undefined if it can. */
 function faultOf({ report_code, ...given }: Row): string | undefined {
   const reply = call('rpr_dinamik_raporparametreleri_getir', { report_code });
   if (!done(reply)) return String(reply.msg);
@@ -60,11 +63,11 @@ function faultOf({ report_code, ...given }: Row): string | undefined {
   for (const { fieldname, targetresultkey, default: first } of alanlar)
     param[valueName(fieldname)] = given[targetresultkey]?._key ?? first;
   const paper = call('rpr_raporsonuc_getir', { report_code, param, format_type: 'nuv' });
-  // What movements are reported for isn't among their own keys.
+  // Reports on movements are refused here (202), because the record that they are about isn't the row itself.
   return done(paper) || Number(paper.code) === 202 ? undefined : String(paper.msg);
 }
 
-/** What a row's menus open is there: no entry is left out for good, and the server makes every report. */
+/** Returns what is wrong with a row's menus: screens that aren't there, and reports that the server can't make. */
 function checkMenus({ rowMenu = [], reports = [] }: ListBody, row: Row): string[] {
   const c = opened(row);
   const entries = [rowMenu, reports].flatMap((part: ListMenu): ListAction[] =>
@@ -106,7 +109,7 @@ const valueName = (name: string) => name.slice(name.indexOf('.') + 1);
 const fieldNames = (page: Row | undefined): Set<string> =>
   new Set((page?.alanlar ?? []).map((field: Row) => valueName(field.fieldname)));
 
-/** Value names that rules listen to must be fields of the page. */
+/** Returns the fields that rules listen to and the form doesn't have. */
 function unheard(sheet: FormBase, fields: Set<string>, title: string): string[] {
   const heard = (sheet.rules ?? []).flatMap(rule => rule.on).filter(name => /^[a-z_]\w*$/i.test(name));
   const others = new Set(['open', 'day', 'missing', 'scan']);
@@ -116,19 +119,19 @@ function unheard(sheet: FormBase, fields: Set<string>, title: string): string[] 
 }
 
 function checkForm(form: FormDefinition): string[] {
-  // Pages of its own are no matter of the server's.
+  // The server knows nothing of pages that the app makes itself.
   if (!Array.isArray(form.template) || typeof form.template[0] !== 'string') return [];
   const [screen_name, screen_type] = form.template;
   const reply = call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} });
   if (!done(reply)) return [`template ${screen_name}: ${reply.msg}`];
   const pages = reply.result as Row[];
-  // The client adds fields that the server only stores.
+  // `adaptPages` adds fields that the server's template doesn't have.
   const fresh = {
     mode: 'New',
     values: {},
     record: {},
     row: {},
-    // A page that only one kind of a record has is checked, too.
+    // Also shows the pages that only some kinds of a record have.
     screenParams: { type: 'all' },
     parameter: () => undefined,
     hasRight: () => true,
@@ -149,7 +152,7 @@ function checkForm(form: FormDefinition): string[] {
     if (!page) problems.push(`${screen_name}: no page ${tab.linesField}`);
     const screen = tab.lineForm && screens.get(tab.lineForm)?.();
     if (tab.lineForm && !screen) problems.push(`${screen_name}: ${tab.lineForm} is not registered`);
-    // A line hears of its own lines too.
+    // Rules of a line can also listen to the lines within it.
     const inner = ((page?.subpages ?? []) as Row[]).map(one => one.tagname);
     const heard = new Set([...fieldNames(page), ...inner]);
     if (page && screen?.line)
@@ -177,7 +180,7 @@ test.each([...screens.keys()])('%s fits the server', name => {
   expect(bodies.flatMap(body => checkList(body, body.fieldListCode ?? def.code))).toEqual([]);
 });
 
-/** Everybody but the administrator is called after his role. */
+/** All users but the administrator are named after their roles. */
 const [, ...people] = Object.keys(roles);
 test.each(people)('%s may open every list in the main menu', username => {
   const reply = erp.answerCall('login', {
@@ -205,7 +208,7 @@ test('every right that the client asks for exists', () => {
         /['`]((?:gen\.)?[a-z]{3}\.(?:scf\.)?[A-Za-z]{3}\d{4,}[^'`\s]*)['`]/g,
       ),
     ].flatMap(([, text]) => {
-      // A code alone, or a key that ends in a value, stands for those that begin so.
+      // A code without the last part, or with a value at its end, stands for all rights that begin with it.
       const [start, ...rest] = text!.split('${');
       const begins = rest.length || !/\.\d\d$/.test(text!);
       return rights.has(text!) || (begins && all.some(right => right.startsWith(start!)))

@@ -1,4 +1,7 @@
-/** Every kind of record on bad days, against the demo company: what is typed stays, and is stored once. */
+/**
+ * Saves records of every kind while calls fail in all ways, against the demo company: what is typed stays, and is
+ * stored once.
+ */
 import { twoDigits } from '@/core/days';
 import { sameKey } from '@/core/keys';
 import type { CallOutcome } from '@/core/webservice';
@@ -12,9 +15,9 @@ import { storage } from '@/platform/storage';
 import { registeredScreens } from '../demo-server/registeredScreens.ts';
 import { createDemoCompany, keepClockRunning, saveFaults } from '../demo-server/testing.ts';
 
-// A killed app holds no names.
+// A killed app holds no locks. Here it lives on, so nothing may be locked.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-// As in a browser: only there the network doubles anything.
+// As in a browser, where the network can send a call twice.
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
@@ -33,7 +36,7 @@ let serial = 0;
 beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
   demo.clearFaults();
-  // Each on a minute of its own: records of the same second could be twins.
+  // Each test has a minute of its own: records of the same second could be taken for duplicates.
   serial++;
   demo.setClock(
     `2030-01-${twoDigits(1 + Math.floor(serial / 1440))} ${twoDigits(Math.floor(serial / 60) % 24)}:${twoDigits(serial % 60)}:00`,
@@ -43,7 +46,7 @@ beforeEach(async () => {
 const all = ({ api }: Kind): Values[] =>
   demo.fetchResult(`${api}_listele`, { params: { __tumdonemler: true } }) ?? [];
 
-/** What a copy needs to be another record, where the server takes no second one like it. */
+/** Values that a copy needs where the server takes no second record with the same ones. */
 const OTHER: Record<string, () => Values> = {
   Scf2191: () => ({ kod: `M${serial}` }),
   Per1001: () => ({ isebaslamatarihi: '2026-03-02' }),
@@ -60,7 +63,7 @@ interface Visit {
   closed: () => boolean;
 }
 
-/** Opens a form as the app does; `send` in place of the company's server. */
+/** Opens a form as the app does. `send` takes the place of the demo company's server. */
 async function visit(def: Kind, props: FormOpenProps, send = demo.callServer, answers = {}): Promise<Visit> {
   const app = createTestServices({ server: send, answers });
   let isClosed = false;
@@ -78,14 +81,14 @@ async function visit(def: Kind, props: FormOpenProps, send = demo.callServer, an
   };
 }
 
-/** Two fields that take any text. */
+/** Returns the names of two fields that take any text. */
 const textsOf = (form: FormModel): string[] =>
   form.shownFields
     .filter(field => ['text', 'note', 'txe'].includes(field.widgettype) && !field.readonly)
     .map(field => valueName(field.fieldname))
     .slice(0, 2);
 
-/** What stands in a record, typed into a new one: where copies are locked. */
+/** Types the values of a record into a new one, for kinds that can't be copied. */
 function type(form: FormModel, record: Values): void {
   for (const name of form.shownFields.map(field => valueName(field.fieldname)))
     if (record[name]) form.setAsUser(name, record[name], record[name]);
@@ -94,7 +97,7 @@ function type(form: FormModel, record: Values): void {
       form.lineList(tag).add({ values: { ...values, serino: `X${serial}` }, names: Object.keys(values) });
 }
 
-/** A new record of any kind: a copy of one that is there, with a code of its own. */
+/** Opens a new record of any kind: a copy of a stored one, with a code of its own. */
 async function newOf(def: Kind, send = demo.callServer): Promise<Visit> {
   const [data] = all(def) as [Values];
   const record = demo.fetchResult(`${def.api}_getir`, { key: def.recordKey?.(data, {}) ?? data._key });
@@ -115,7 +118,7 @@ async function newOf(def: Kind, send = demo.callServer): Promise<Visit> {
   return opened;
 }
 
-/** Until the device has the newest state. */
+/** Waits until the device has stored the newest state. */
 const kept = () => new Promise(resolve => setTimeout(resolve, 12));
 globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
 const UNSENT: CallOutcome = { state: 'unknown', unsent: true };
@@ -134,7 +137,7 @@ test.each(['Scf3101', 'Scf1101'])(
 );
 
 describe('a colleague works on a record whose answer was lost, and its user saves it with one more change', () => {
-  /** Saves it, and answers how it stands on the server since. */
+  /** Saves the record and loses the answer. Returns a function that reads the record as it is stored by then. */
   async function lose(def: Kind, { open }: Visit): Promise<() => Values> {
     const before = all(def);
     demo.addFault({ kind: 'cut', method: `${def.api}_ekle` });
@@ -198,7 +201,7 @@ test('a task that can’t be read whole, and is recognised by its row, doesn’t
   expect(demo.fetchResult(method, { key: stored!._key }).m_notlar.length).toBe(length);
 });
 
-// Work orders are planned in the office: the app never makes a new one.
+// The app never makes new work orders: they are planned in the office.
 const made = forms.filter(([name]) => name !== 'Ure3101');
 
 describe.each(made)('%s', (_, def) => {
@@ -210,7 +213,7 @@ describe.each(made)('%s', (_, def) => {
       isOffline && method === `${def.api}_ekle` ? UNSENT : demo.callServer(method, args),
     );
     if (day !== 'offline') demo.addFault({ kind: day, method: `${def.api}_ekle` });
-    // Two taps are one.
+    // Two taps on "Kaydet" count once.
     await Promise.all([open.save(), open.save()]);
     expect(closed()).toBe(!!stored);
     if (!stored) {
@@ -220,7 +223,7 @@ describe.each(made)('%s', (_, def) => {
     }
     await new Promise(resolve => setTimeout(resolve));
     const twins = count() - 1;
-    // What the network has doubled is told, and never removed by itself.
+    // The user is told of a record that the network has doubled. It is never removed without him.
     expect([closed(), twins]).toEqual([true, day === 'closed' && asked.includes('Uyarı!') ? 1 : 0]);
     expect(await storage.keys()).toEqual([]);
   });
@@ -262,7 +265,7 @@ describe.each(made)('%s', (_, def) => {
       await open.save();
       const made = madeNow();
       expect(made).toHaveLength(1);
-      // What is closed with its first save says that it is.
+      // Where a stored record can't be changed, the user is told that his later change isn't in it.
       if (open.form!.isReadOnly.get()) {
         if (how === 'at once') expect(open.problem.get()).toContain('içinde değil');
         return;
@@ -284,7 +287,7 @@ describe.each(made)('%s', (_, def) => {
     await open.leave();
     expect(asked).not.toContain('Değişiklik Kaydedilmedi');
     const next = await visit(def, props);
-    // What a new copy asks comes after that.
+    // The first question is about the earlier save. What the new copy asks comes after it.
     expect([next.asked[0], all(def).length - before]).toEqual(['Kaydet', 1]);
   });
 
@@ -292,7 +295,10 @@ describe.each(made)('%s', (_, def) => {
     const before = all(def).length;
     const count = () => all(def).length - before;
     const never = new Promise<never>(() => {});
-    /** The app is killed before an answer comes: with the work done, or before. */
+    /**
+     * Returns a server that never answers, because the app is killed as soon as it saves. `does`: whether the work is
+     * done.
+     */
     const killed = (does: boolean) => {
       let isDead = false;
       return (method: string, args?: Values) => {
@@ -305,7 +311,7 @@ describe.each(made)('%s', (_, def) => {
     };
     const first = await newOf(def);
     first.form.markAsChanged();
-    // Hours that nobody has typed are those of the moment.
+    // Leaves out hours: those that nobody has typed are always the present ones.
     const typedIn = ({ form }: typeof first) =>
       Object.fromEntries(
         Object.entries(createRequestBody(form)).filter(([, value]) => !/^\d\d:\d\d/.test(String(value))),
@@ -328,7 +334,7 @@ describe.each(made)('%s', (_, def) => {
     const last = await visit(def, first.props);
     expect([last.asked[0], count()]).toEqual(['Kaydet', 1]);
 
-    // What is given up is gone.
+    // A draft that the user gives up is deleted.
     last.form.markAsChanged();
     await kept();
     expect(await storage.keys()).not.toEqual([]);
@@ -383,7 +389,7 @@ describe.each(forms)('a stored %s', (_, def) => {
     expect([closed(), asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
     expect(stored()).toMatchObject({ [own]: `A${serial}`, [other]: `B${serial}` });
 
-    // The back key is no answer: nothing goes out.
+    // The back key is no answer, so nothing is sent.
     for (const [answer, wins] of [
       ['Benimki Kalsın', 'A'],
       ['Sunucudaki Kalsın', 'B'],

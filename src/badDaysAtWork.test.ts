@@ -1,4 +1,7 @@
-/** What is stored with one tap at a table, a till, a shelf or a door, on bad days, against the demo company. */
+/**
+ * Stores what is sent with one tap at a table, a till, a shelf or a door while calls fail in all ways, against the demo
+ * company.
+ */
 
 import { saveVisit } from '@/accounts/routes/visitRequests';
 import { data } from '@/core/data';
@@ -24,13 +27,13 @@ import { REPLY_VARIANTS } from '../demo-server/replyVariants.ts';
 import { createDemoCompany, keepClockRunning, saveFaults } from '../demo-server/testing.ts';
 
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-// As in a browser: only there the network doubles anything.
+// As in a browser, where the network can send a call twice.
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
 }));
 
-// Its colours last a while.
+// The panel would go on changing its colours after the tests.
 jest.spyOn(infoPanel, 'updatePanel').mockReturnValue();
 
 keepClockRunning();
@@ -46,19 +49,19 @@ beforeEach(async () => {
 
 interface Work {
   name: string;
-  /** The call that stores it. */
+  /** The method that stores it. */
   method: string;
-  /** Makes it ready to go out. `scans`: what the network has doubled stands in their log. */
+  /** Prepares the work; `go` then sends it. `scans`: the queue in whose log the user reads of doubled codes. */
   begin(
     app: AppServices,
   ): Promise<{ go: () => Promise<unknown>; problem: () => string; scans?: ScanQueue<any> }>;
-  /** How often the server has it. */
+  /** Returns how often the server has stored it. */
   count(): number;
-  /** Where the network sends it twice, the server takes it twice. */
+  /** If the network sends the call twice, the server stores it twice. */
   doubles?: true;
-  /** What never got there goes by itself when there is a connection. */
+  /** If the call didn't arrive, it is sent again by itself once there is a connection. */
   waits?: true;
-  /** What went out is remembered when the app is closed, though nothing of it was kept. */
+  /** The device notes that it was sent, although it has no draft. */
   isMarked?: true;
 }
 
@@ -75,7 +78,7 @@ const restaurant = async (
     dish: dishes.find(one => Number(one.fiyat1) > 0)!,
   };
 };
-/** A table that nobody sits at. */
+/** Returns a table without orders. */
 const freeTable = ({ __masalar }: RestaurantData['halls'][0]): any =>
   __masalar.find(table => !linesAt(table._key).length);
 const linesAt = (table: unknown): Row[] =>
@@ -174,7 +177,7 @@ works.push({
     jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
     jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
     let answer: Awaited<ReturnType<typeof saveVisit>> | undefined;
-    // The screen lets only one through.
+    // As on the screen, which sends it only once at a time.
     let sending: Promise<void> | undefined;
     const go = async () => {
       answer = await saveVisit(visit);
@@ -215,7 +218,7 @@ works.push({
     return {
       async go() {
         const [failed] = open.scans.failedCodes;
-        // Of one without an answer the screen offers only to look what became of it.
+        // For a code without an answer the screen only offers to look whether it has arrived.
         if (failed?.unsure) await open.codeCounter.resolveUnansweredCode(failed);
         else if (failed) open.scans.retry(failed.id);
         else if (!isAdded) open.scans.add('multi_barcode', { no: tea!.barkodu, miktar: '1' });
@@ -290,7 +293,7 @@ works.push({
       _key_sis_depo: shelf._key_sis_depo,
     });
     let problem = '';
-    // The screen lets only one through.
+    // As on the screen, which sends it only once at a time.
     let starting: Promise<void> | undefined;
     const start = async () => {
       problem = (await open.startSlip()) ?? '';
@@ -352,14 +355,14 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
     const { go, problem, scans } = await begin(app);
     const before = count();
     today = day;
-    // Two taps are one.
+    // Two taps count once.
     await Promise.all([go(), go()]);
     const twice = day === 'closed' && doubles ? 1 : 0;
     expect([count() - before, !problem()]).toEqual([stored + twice, !!stored]);
     if (!stored) await go();
     await new Promise(resolve => setTimeout(resolve));
     expect([count() - before, problem()]).toEqual([1 + twice, '']);
-    // What the network has doubled is told, and never removed by itself.
+    // The user is told of what the network has doubled. It is never removed without him.
     expect(isTold(app, scans)).toBe(!!twice);
   });
 

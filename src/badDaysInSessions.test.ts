@@ -25,9 +25,9 @@ import {
   saveFaults,
 } from '../demo-server/testing.ts';
 
-// A killed app holds no names.
+// A killed app holds no locks. Here it lives on, so nothing may be locked.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-// As in a browser: only there the network doubles anything.
+// As in a browser, where the network can send a call twice.
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
@@ -49,17 +49,17 @@ interface Kind {
   name: string;
   table: string;
   lines: string;
-  /** The call that ends a session, and how it says that it saves. */
+  /** The method that ends a session, and its `islem_tipi` for a save. */
   ends: string;
   saves: string;
   scans: string;
   reads: string;
   code: string;
   fresh: Values;
-  /** Makes a new one what the server takes. */
+  /** Fills in what the server needs for a new record. */
   begin(form: FormModel): void;
   open(props: any, app: AppServices, call: ServerCall): SessionRecord<any, any, any>;
-  /** From the list of stocks; the call that takes it in. */
+  /** Adds a product from a list. `picks` is the method that does it on the server. */
   pick(record: any, card: Values): Promise<void>;
   picks: string;
 }
@@ -122,13 +122,13 @@ const UNKNOWN = '8690000000017';
 const pause = () => new Promise(resolve => setTimeout(resolve, 12));
 const device = async () =>
   Promise.all((await storage.keys()).map(async name => [name, await storage.get(name)] as const));
-/** Until the device has the newest state. */
+/** Waits until the device has stored the newest state. */
 const kept = ({ draftWriter }: SessionRecord<any, any, any>): Promise<void> =>
   draftWriter.draft!.waitUntilWritten();
 globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
 const UNSENT: CallOutcome = { state: 'unknown', unsent: true };
 
-/** The server, until something happens to the next save. */
+/** Returns a server on which the next save fails in the way that the test sets as `today.kind`. */
 function moody({ saves }: Kind) {
   const today: { kind?: Fault['kind'] | 'offline' } = {};
   const send: Send = (method, args) => {
@@ -157,14 +157,14 @@ async function visit(kind: Kind, props: Values = {}, send: Send = demo.callServe
 const scan = (record: SessionRecord<any, any, any>, { code }: Kind, no = first) =>
   record.scanQueue.add(code, { no, miktar: '1' });
 
-/** Two fields that take any text. */
+/** Returns the names of two fields that take any text. */
 const textsOf = (form: FormModel): string[] =>
   form.shownFields
     .filter(field => ['text', 'note', 'txe'].includes(field.widgettype) && !field.readonly)
     .map(field => valueName(field.fieldname))
     .slice(0, 2);
 
-/** One with a customer and a line, as it stands before it is saved. */
+/** Opens a new record and enters a customer and a line, without saving. */
 async function begun(kind: Kind, send?: Send, answers?: Values) {
   const opened = await visit(kind, {}, send, answers);
   const { form } = opened;
@@ -178,7 +178,7 @@ async function begun(kind: Kind, send?: Send, answers?: Values) {
 }
 const rows = ({ table }: Kind): Values[] =>
   demo.fetchResult(`${table}_listele`, { sorts: [{ field: '_key', sorttype: 'DESC' }], limit: 1000 });
-/** As anybody sees it who opens it now. */
+/** Returns the record as it is stored now. */
 async function stored(kind: Kind, data = rows(kind)[0]): Promise<Values> {
   const { record } = await visit(kind, { mod: 'View', data });
   return record.session.document!;
@@ -186,7 +186,7 @@ async function stored(kind: Kind, data = rows(kind)[0]): Promise<Values> {
 const amounts = (record: Values, { lines }: Kind) => record[lines].map((line: Values) => Number(line.miktar));
 
 describe.each(kinds)('$name', kind => {
-  /** One that is stored, and opened again. */
+  /** Opens the record that was stored last, to be changed. */
   async function changing(send?: Send, answers?: Values) {
     const [data] = rows(kind);
     const opened = await visit(kind, { mod: 'Modify', data }, send, { 'Uyarı!': 'Devam Et', ...answers });
@@ -221,7 +221,7 @@ describe.each(kinds)('$name', kind => {
     const { today, send } = moody(kind);
     const { record, closed } = await begun(kind, send);
     today.kind = day;
-    // Two taps are one.
+    // Two taps on "Kaydet" count once.
     await Promise.all([record.save(), record.save()]);
     expect([closed(), count()]).toEqual([!!saved, saved]);
     if (!saved) {
@@ -294,7 +294,7 @@ describe.each(kinds)('$name', kind => {
     const { record, closed } = isLeft ? await visit(kind) : first;
     await record.save();
     expect([isLeft || closed(), rows(kind).length - before]).toEqual([true, 1]);
-    // It goes into the same record, or isn't taken as long as nobody knows.
+    // Either the text is in the stored record, or the user was told to save first.
     expect((await stored(kind))[name] === 'sonradan' || isTold).toBe(true);
   });
 
@@ -316,7 +316,7 @@ describe.each(kinds)('$name', kind => {
     const before = rows(kind).length;
     const { today, send } = moody(kind);
     const { record, asked, closed } = await begun(kind, send);
-    // What a list has shown of itself holds as long as the login.
+    // The app remembers for each login whether a list can be searched by time, so a new login begins.
     data.loginNumber++;
     demo.addFault({ kind: 'empty', field: '_cdate', times: 0 });
     today.kind = 'cut';
@@ -362,7 +362,7 @@ describe.each(kinds)('$name', kind => {
   test.each<[day: Fault['kind'], isIn: boolean, asked: string[]]>([
     ['slow', true, []],
     ['cut', true, []],
-    // The server has taken it in twice: what is too much goes when the user says so.
+    // The server has added the code twice. The user is asked, and has that corrected.
     ['closed', true, ['Uyarı!']],
     ['lost', true, []],
     ['silent', false, []],
@@ -379,14 +379,14 @@ describe.each(kinds)('$name', kind => {
     await new Promise(resolve => setTimeout(resolve));
     await record.session.waitForCalls();
     expect(of.asked.slice(already)).toEqual(asked);
-    // The user is shown what counts.
+    // The log shows the quantity that is in the record.
     if (isIn) expect(record.scanQueue.log.get()[0]?.amount).toBe('1');
     await record.save();
-    // What never got there goes out once more before the user is asked to do without it.
+    // A code that didn't arrive is sent again before the user is asked whether to save without it.
     const isStored = isIn || day === 'silent';
     expect([closed(), rows(kind).length - before]).toEqual([isStored, isStored ? 1 : 0]);
     if (isStored) return expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
-    // Only the user lets it stay out: to correct it is no yes.
+    // A refused code is only left out if the user says so. Here he has chosen to correct it, so nothing is saved.
     expect(record.scanQueue.failedCodes).toHaveLength(1);
     for (const { id } of record.scanQueue.failedCodes) record.scanQueue.retry(id);
     await record.save();
@@ -395,7 +395,7 @@ describe.each(kinds)('$name', kind => {
 
   test.each<[what: string, day: Fault['kind'], named: string[]]>([
     ['those that aren’t in are named', 'slow', [UNKNOWN]],
-    // What may be in must not be sent again.
+    // A code that may be in the record must not be sent again.
     ['the user looks where nobody can tell', 'silent', []],
   ])('when the answer to many codes got lost, %s', async (_, day, named) => {
     const { record, closed, asked } = await begun(kind);
@@ -469,7 +469,7 @@ describe.each(kinds)('$name', kind => {
     record.app.askUser = askUserWith(async (title, _text, given) => {
       const isMissing = given.includes('Onlarsız Kaydet');
       if (isMissing && !isOff) asked.push(given);
-      // Who is offered nothing better does without it; where nothing can be stored, he comes back later.
+      // He saves without the code if he can't add it now. Without a connection he doesn't confirm the save.
       if (isMissing) return given.find(one => one !== 'Geri Dön');
       return isOff && title === 'Kaydet' ? undefined : given[0];
     });
@@ -504,7 +504,7 @@ describe.each(kinds)('$name', kind => {
   });
 
   type Begun = Awaited<ReturnType<typeof begun>>;
-  // A service form goes out with the fields that stand there.
+  // A service form is sent with the values in its fields, so a change of them needs no second question.
   const anew = kind.lines === 'm_kalemler' ? 2 : 1;
   test.each<[what: string, shouldPopUp: boolean, times: number, does: (of: Begun) => unknown]>([
     ['a code', true, 2, ({ record }) => scan(record, kind, second)],
@@ -526,7 +526,7 @@ describe.each(kinds)('$name', kind => {
       const alertParams = { alertApproveParams: { shouldPopUp } };
       const of = await begun({ ...kind, fresh: { ...kind.fresh, alertParams } }, (method, args) => {
         if (!isOff) return demo.callServer(method, args);
-        // The first one has arrived, and its answer gets lost.
+        // The first call arrives, but its answer is lost.
         if (!isTaken && /^(tsifm|shy)_/.test(method) && method !== kind.reads) {
           isTaken = true;
           demo.callServer(method, args);
@@ -537,7 +537,7 @@ describe.each(kinds)('$name', kind => {
       await kind.pick(record, { ...cards[3]!, selectedMiktar: '1' });
       const read: string[] = [];
       record.app.askUser = askUserWith(async (title, text, given) => {
-        // The network is back while a question stands.
+        // The connection is back while the user reads the question.
         if (title === 'Kaydet' || !shouldPopUp) isOff = false;
         if (title !== 'Kaydet') return given.at(-1);
         read.push(text);
@@ -653,7 +653,7 @@ describe.each(kinds)('$name', kind => {
     expect(last.record.session.lines).toHaveLength(0);
     expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
 
-    // What is given up is gone.
+    // A draft that the user gives up is deleted.
     scan(last.record, kind);
     await last.record.scanQueue.waitUntilSent();
     await kept(last.record);
@@ -679,7 +679,7 @@ describe.each(kinds)('$name', kind => {
     expect(now).toMatchObject({ [mine.own]: 'benim', [mine.other]: 'onların' });
     expect(amounts(now, kind)).toEqual([2, 1]);
 
-    // The back key is no answer: nothing goes out.
+    // The back key is no answer, so nothing is sent.
     for (const [answer, wins] of [
       ['Benimki Kalsın', 'benim'],
       ['Sunucudaki Kalsın', 'onların'],
@@ -692,7 +692,7 @@ describe.each(kinds)('$name', kind => {
       await type(one, one.own, `benim ${answer}`);
       serial = demo.advanceToNextMinute();
       await one.record.save();
-      // Who has said whose counts has read that.
+      // He isn't asked to confirm the save again: he has just read and decided what differs.
       expect(one.asked.filter(title => title !== 'Rapor ekranına gidilsin mi?')).toEqual([
         'Kaydet',
         'Bu Arada Değişmiş',
@@ -738,7 +738,7 @@ describe.each(kinds)('$name', kind => {
     await type(first, own, 'önce');
     await first.record.save();
     for (const [does, seen] of changes) {
-      /** The way there is cut as soon as it goes out. */
+      /** Sends the save, and lets no later answer arrive. */
       const send: Send = (method, args) => {
         if (args?.islem_tipi === kind.saves) demo.addFault({ kind: 'silent', times: 0 });
         return demo.callServer(method, args);
@@ -873,7 +873,7 @@ test('a further piece of a stock brings no more of what goes with it, nor one th
   await record.leave();
 });
 
-// A login that drops takes the invoice with it: it is built up again, at the prices of by then.
+// When a login is lost, its open invoice is rebuilt, at the prices of that time.
 test.each<[when: string, method: string, price: string, rises: number, times: number]>([
   ['with its save', 'tsifm_islem', 'a new price', 2, 2],
   ['while it is being paid', 'scf_odeme_plani_listele', 'a new price', 2, 2],

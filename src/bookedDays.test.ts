@@ -1,4 +1,6 @@
-/** Of which day a new record is, in each way in which one comes into being: nobody's day is the present one, a typed one stays. */
+/**
+ * Checks the date of new records, in each way in which one is made: today if nobody has typed one, else the typed one.
+ */
 import { data } from '@/core/data';
 import { keyOf, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
@@ -25,7 +27,7 @@ const rowsOf = (table: string): Row[] =>
 const newest = (table: string): Row =>
   rowsOf(table).reduce((last, row) => (BigInt(row._key) > BigInt(last._key) ? row : last));
 
-/** Somebody logs in on that day. In January the office has opened the new books. */
+/** Resets the demo company and logs in on that day. In January the books of the new year are open. */
 async function itIs(day: string): Promise<void> {
   const isNewYear = day > '2027';
   jest.setSystemTime(new Date(isNewYear ? '2026-12-30T10:00:00' : `${day}T10:00:00`));
@@ -54,7 +56,7 @@ interface Opened {
 }
 
 let serial = 0;
-/** Whatever has to be there, as another one has it, under a number of its own. */
+/** Fills in the required fields with the values of another record, and a number of its own. */
 async function fill(form: FormModel, like: Row): Promise<void> {
   for (const { fieldname, widgettype = '', mandatory } of form.shownFields) {
     const name = valueName(fieldname);
@@ -75,7 +77,7 @@ const form =
     await fill(open.form!, demo.fetchResult(`${table}_getir`, { key: like._key }));
     return open;
   };
-/** Nobody has two for one month. */
+/** Opens a timesheet of another employee each time, because nobody can have two for one month. */
 async function timesheet(): Promise<Opened> {
   const open = new OpenForm(TimesheetForm.def, { mod: 'New' }, appServices, () => {});
   await open.load();
@@ -106,11 +108,11 @@ async function service(): Promise<Opened> {
   return open;
 }
 
-/** Today, and what can be typed: a day of last year, yesterday, tomorrow, and one of next year. */
+/** Today, and days that are typed: one of last year, yesterday, tomorrow, and one of next year. */
 const DECEMBER = ['2026-12-15', '2025-12-30', '2026-12-14', '2026-12-16', '2027-01-03'];
 const JANUARY = ['2027-01-04', '2026-12-30', '2027-01-03', '2027-01-05', '2028-01-03'];
 const asTheyAre = (days: string[]) => days;
-/** In a field that nobody can change. */
+/** For a date that nobody can change: the first day of the year. */
 const first = ([today]: string[]) => [`${today!.slice(0, 4)}-01-01`];
 const months = (days: string[]) => days.map(timesheetDay);
 type Way = [way: string, open: () => Promise<Opened>, table: string, day: string, days: typeof asTheyAre];

@@ -16,14 +16,15 @@ const forms = [...registeredScreens(require)].flatMap(([name, load]): [string, F
   const def = load()?.def;
   return def?.template ? [[name, def]] : [];
 });
-/** Units come with the goods, records and districts with what is chosen before. */
+/** Fields whose choices only come once a product, a record or a city is chosen. */
 const LATER = /_birimleri$|_surec$|^ilce$/;
 
-// One describes every choice, the other leaves branches, warehouses and fixed lists to the app.
+// The first company's templates name every choice. The second one leaves branches, warehouses and fixed lists to the
+// app.
 test.each([
   [1, 'satis', 'Merkez - Merkez Depo'],
   [2, 'satis', 'Şube 017 Van - Mağaza Depo'],
-  // He belongs to none.
+  // This user has no branch of his own.
   [2, 'muhasebe', 'Şube 001 Isparta - Mağaza Depo'],
 ])('in company %i %s finds all choices in each form, and begins in %s', async (code, user, own) => {
   const { callServer, fetchLoginData } = createDemoCompany(user, code);
@@ -41,7 +42,7 @@ test.each([
       if (isDescribed && !choicesOf(field).length) lacking.push(`${name} ${value}`);
       const key = keyOf(open.form!.values[value]);
       if (/^_key_sis_depo/.test(value)) places.add(warehouseNameWithBranch(findRowByKey(data.depolar, key)!));
-      // 0: for all branches.
+      // The key 0 stands for all branches.
       if (/^_key_sis_sube/.test(value) && hasKey(key)) places.add(findRowByKey(data.subeler, key)?.subeadi);
     }
   }

@@ -11,7 +11,7 @@ import { createDemoCompany, createRandom, Phone, testRandomDays } from '../demo-
  * DAYS=500 walks more of them, DAY=7 begins with that one.
  */
 
-// As in a browser: only there the network doubles anything.
+// As in a browser, where the network can send a call twice.
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
@@ -20,7 +20,10 @@ let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 jest.mock('@/framework/drafts/deviceCipher');
 
-/** Two texts of each: the first says which one it is, the second changes. Some have lines, each with a text of its own. */
+/**
+ * A kind of record. `texts`: a field that tells its records apart, and one that is changed. `lines`: a tab, and a field
+ * of its lines.
+ */
 interface Records {
   api: string;
   load(): { def: FormDefinition };
@@ -56,11 +59,11 @@ interface Paper {
   open: import('@/framework/form/openForm').OpenForm;
   isClosed: boolean;
   typed: string;
-  /** The texts of lines that he has added. Of a stored one all that must stand there. */
+  /** The texts of lines that the user has added; for a stored record, of all lines that must be there. */
   lines: string[];
-  /** It stood there when he last looked. */
+  /** The user has seen the record open. */
   isSeen: boolean;
-  /** He has read that it is stored, and that what he typed since is being added: by then it can be a change of that record. */
+  /** The user has read that the record is stored, and that what he typed since is added to it. */
   isFound?: boolean;
 }
 
@@ -76,7 +79,10 @@ async function walk(seed: number, where: number): Promise<void> {
     phone.addToLog(`  !!! ${text}`);
     wrong.push(text);
   };
-  /** A change has arrived long after it was given up, and may have replaced a newer one: the server knows no order of calls. */
+  /**
+   * A change has arrived long after it was given up. It may have replaced a newer one, because the server doesn't know
+   * their order.
+   */
   let isOvertaken = false;
   const isChange = (method: string) => /_(ekle|guncelle)$/.test(method);
   function callServer(method: string, args: Values, how?: 'lost' | 'late'): CallOutcome {
@@ -86,7 +92,7 @@ async function walk(seed: number, where: number): Promise<void> {
     if (isChange(method)) phone.addToLog(`  server: ${method} ${outcome.state} ${how ?? ''}`);
     return outcome;
   }
-  /** Somebody else adds to what is stored. */
+  /** Adds a line to a stored record, as a colleague would. */
   function changeAsColleague(): void {
     const known = archive.filter(of => recordsOf(of).lines);
     if (!known.length) return;
@@ -101,7 +107,7 @@ async function walk(seed: number, where: number): Promise<void> {
   const phone = new Phone(die, { callServer, isChange, changeAsColleague });
   mockPhone = phone;
   const told: string[] = [];
-  /** In a dead spot no answer comes through. */
+  /** The user is in a dead spot, where no answer arrives. */
   let isDark = false;
 
   function launch() {
@@ -122,7 +128,7 @@ async function walk(seed: number, where: number): Promise<void> {
       },
       askUser: askUserWith(async (title, question, choices) => {
         told.push(`${title}: ${question}`);
-        // He looks whether it is there.
+        // The user looks whether the record is stored, and answers accordingly.
         const answer = choices.includes('Tekrar Gönder')
           ? paper && storedOf(paper).length
             ? choices.find(text => text === 'Evet')
@@ -147,15 +153,18 @@ async function walk(seed: number, where: number): Promise<void> {
     return listed(of).filter(row => String(row[name]) === of.tag);
   };
 
-  /** What the network has doubled is looked for behind his back; he removes one when he reads of it. */
+  /**
+   * Waits for the app to find records that the network has doubled, and removes them. Notes a fault if the user wasn't
+   * told.
+   */
   async function removesTwins(of: Paper): Promise<void> {
     const { length } = phone.log;
     await wait(120_000);
-    // Of one that is found later its number and time are named.
+    // If the duplicate is found later, the message names the record.
     const isTold =
       told.some(text => text.includes('birden çok')) ||
       phone.log.some(line => line.includes('birden çok') && line.includes(of.tag));
-    // Who can't look says nothing.
+    // Without an answer to the search the app can't know of the duplicate.
     const isBlind = phone.log.slice(length - 3).some(line => /_(getir|listele) +(?!\d)\S/.test(line));
     if (!isTold && !isBlind) blame(`${of.tag} is stored twice, and nobody says so`);
     for (const { _key } of storedOf(of).slice(1)) demo.callServer(`${recordsOf(of).api}_sil`, { key: _key });
@@ -185,7 +194,7 @@ async function walk(seed: number, where: number): Promise<void> {
     for (const line of (known ?? of).lines) {
       const times = stored.filter(one => one === line).length;
       const isTold = () => phone.log.some(one => one.includes('iki kez') && one.includes(line));
-      // Where the network has doubled a change he reads of it a little later.
+      // The user is told a little later of a change that the network has doubled.
       if (times === 2 && !isTold()) await wait(120_000);
       if (times !== 1 && !(times === 2 && isTold()))
         blame(`${of.tag}: line ${line} is stored ${times} times`);
@@ -258,7 +267,7 @@ async function walk(seed: number, where: number): Promise<void> {
   const doings: Record<string, (of: Paper) => unknown> = {
     types,
     async saves(of) {
-      // Its field draws a number.
+      // The document number is set here: only its field on a screen would fetch one.
       for (const { fieldname } of of.open.form?.missingFields() ?? [])
         of.open.form!.setAsUser(valueName(fieldname), `N${seed}-${++serial}`);
       await of.open.save();
@@ -312,7 +321,7 @@ async function walk(seed: number, where: number): Promise<void> {
   void phone.killApp();
   app = launch();
   paper = undefined;
-  // What was left open is finished.
+  // In the end the user finishes what he had left open.
   for (let turn = 0; papers.length && turn < 10; turn++) {
     const { kind, key } = papers[0]!;
     await step('evening', () => begin(kind, key));

@@ -80,7 +80,10 @@ test.each([...forms.keys()])(
   },
 );
 
-/** The server as a company has set it up that has changed these fields. */
+/**
+ * Returns the server of a company that has set these form fields up otherwise. `names`: the fields, separated by
+ * spaces. `by`: what their definitions get.
+ */
 const setUp =
   (names: string, by: Values): typeof server =>
   (method, args) => {
@@ -167,7 +170,7 @@ test.each(['Bcs1101', 'Muh1201', 'Scf1301', 'Scf2751', 'Scf3101'])(
   '%s: a copy is made today, and not on the day of its source',
   async name => {
     const { def } = screens.get(name)!();
-    // An opening slip, the newest one at New Year, stays at the year's beginning.
+    // An opening slip isn't copied here: it would keep the first day of the year as its date.
     const data = listed(def).find(({ turu }) => turu !== 'AF');
     const open = new OpenForm(def, { mod: 'Copy', data }, createTestServices({ server }), () => {});
     await open.load();

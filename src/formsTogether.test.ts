@@ -25,7 +25,10 @@ const RATES = {
   _key_sis_doviz_raporlama: 'raporlamadovizkuru',
 };
 
-/** Each currency is worth what the record says, on any day: a rate that somebody insists on is no fault. */
+/**
+ * Services whose rate of each currency is the record's own on any day, so that a rate that somebody insists on counts
+ * as no fault.
+ */
 function worldOf(record: Values) {
   const known = Object.entries(RATES).map(([currency, rate]) => [
     String(keyOf(record[currency])),
@@ -38,7 +41,7 @@ function worldOf(record: Values) {
   };
 }
 
-/** Something else than what stands in a field, of the kinds that can be made up. */
+/** Returns another value for a field than `value`; undefined for kinds of fields for which none can be made up. */
 function other({ widgettype, ...field }: any, value: unknown): unknown {
   if (widgettype === 'numeric') return isSameValue(value, '7') ? '8' : '7';
   if (widgettype === 'date') return isSameValue(value, '2026-05-05') ? '2026-05-06' : '2026-05-05';
@@ -49,7 +52,7 @@ function other({ widgettype, ...field }: any, value: unknown): unknown {
 type Edit = [name: string, value: unknown];
 type Start = ConstructorParameters<typeof FormModel>[1];
 
-/** Fields of a record, or of one of its lines, that merging tears apart. */
+/** Returns groups of fields, of a record or of one of its lines, that merging tears apart. */
 async function tornIn(def: FormBase, start: Start): Promise<string[][]> {
   const record = start.record!;
   const io = worldOf(record);

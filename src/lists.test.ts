@@ -31,7 +31,7 @@ const names = [...screens.keys()].filter(defOf);
 
 beforeAll(() => logInWithScreens(screens));
 
-/** Each tab of the list that has rows. */
+/** Opens a list, and returns those of its tabs that have rows. */
 async function open(name: string, props?: CallArguments): Promise<ListModel[]> {
   const given =
     props ??
@@ -39,7 +39,7 @@ async function open(name: string, props?: CallArguments): Promise<ListModel[]> {
   return (await openListTabs(name, defOf(name)!, given)).filter(list => list.state.rows.length);
 }
 
-/** The values that a row shows, as they are drawn. */
+/** Returns the texts that a row shows, by the names of their fields. */
 function textsOf({ state }: ListModel, row: Row): Map<string, string> {
   const cells = cellsByLine(state.design).flat();
   const drawn = cells.flatMap(cell =>
@@ -51,11 +51,13 @@ function textsOf({ state }: ListModel, row: Row): Map<string, string> {
       return [[name, cellText({ ...cell, field }, { [name]: value }, state.types).trim()]];
     }),
   );
-  // A single letter stands in every other row as well.
+  // Single letters are left out, as nearly every row contains them.
   return new Map(drawn.filter(([, text]) => text.length > 1));
 }
 
-/** What the first rows of each list say. */
+/**
+ * The texts of each list's first rows, as the usual server has given them: every other server must lead to the same.
+ */
 const shown = new Map<string, string[][]>();
 
 describe.each([
@@ -78,7 +80,7 @@ describe.each([
     shown.set(name, texts);
     for (const list of lists) {
       const [row] = list.state.rows as [Row];
-      // Nobody is asked about a row in which nothing has changed.
+      // Reading a row again in which nothing has changed gives the same row, and asks the user nothing.
       expect(await list.refreshRow(row)).toEqual(row);
       const known = queryFields(list.state.fields).map(columnOf);
       for (const [field, text] of textsOf(list, row)) {
@@ -87,7 +89,8 @@ describe.each([
         while (!list.isAmong(list.state.rows, row) && list.state.nextPage === 'more') await list.loadMore();
         const { rows, searchedIn } = list.state;
         if (list.isAmong(rows, row)) continue;
-        // Something else that the usual fields hold was meant as well, or the server doesn't search this one.
+        // It is no fault if the usual fields contain the same text in other rows, or if the server can't search this
+        // field.
         if ((!rows.length || searchedIn.includes(field)) && known.includes(field))
           missed.push(`${field}: ${text}`);
       }
@@ -122,7 +125,7 @@ test.each([
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   const [list] = (await open(name)).map(connectToScreen) as [ListModel];
   const { rows } = list.state;
-  // Nothing was sold out of the cash box yet.
+  // The demo company has no sales from the cash box, so one is made up.
   const row = rows.find(({ turu }) => turu === kind) ?? { ...rows[0], turu: kind, _key_scf_fatura: 7n };
   const copy = async (...missing: string[]) => {
     push.mockClear();
@@ -252,7 +255,7 @@ test('import and export cards have sorts and a row design of their own', async (
 });
 
 test('a group of warehouses holds what happened in each of them', async () => {
-  // Some of them went from one to the other.
+  // Some of the movements went from one warehouse of the group to another.
   const dataScreen = demo.findRow('scf_stokkart', 'stokkartkodu', 'KRT-006');
   const tabs = await open('Scf2110', { parameters: { dataScreen } });
   const [movements, invoices] = tabs as [ListModel, ListModel];

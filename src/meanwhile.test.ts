@@ -21,7 +21,7 @@ jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
 const screens = registeredScreens(require);
 beforeAll(() => logInWithScreens(screens));
 
-/** The texts of all questions, and how they are answered: by title, else with the first button. */
+/** The titles and texts of all questions, and answers by title. A question without one gets its first choice. */
 let asked: string[] = [];
 let answers: Record<string, unknown> = {};
 /** What is chosen from the menu, and what happens before that at another desk. */

@@ -38,14 +38,14 @@ const boxes = rows('scf_kasakart');
 const accounts = rows('bcs_bankahesabi');
 const ledger = rows('muh_hesapkarti').filter(({ anahesap }) => anahesap === 'H');
 
-/** Every day has rates of its own. */
+/** Returns a currency's rate in lira, which is another one on each day. */
 const rateOn = (currency: unknown, day: unknown): string => {
   const key = String(keyOf(currency));
   if (key === LIRA) return '1';
   return new Big(key === DOLLAR ? '41.2498' : '48.1037').minus(DAYS.indexOf(String(day))).toFixed();
 };
 
-/** Of each kind of record. More find more: each is a few milliseconds. */
+/** Runs for each kind of record. More of them find more; each takes a few milliseconds. */
 const RUNS = 150;
 
 const tick = () => new Promise(setImmediate);
@@ -68,52 +68,55 @@ const CHOICES: Record<string, readonly unknown[]> = {
   tevkifatorani: ['', '2/10', '5/10'],
 };
 
-/** What the user did, in order; of a code the time when it was typed. */
+/**
+ * Something that the user has entered. Entries are in order; a typed code counts from when it was typed, not from when
+ * its record was found.
+ */
 interface Entry {
   form: FormModel;
   name: string;
   value: any;
-  /** The currency that stood beside it. */
+  /** The form's currency at that time. */
   beside: string;
 }
 
 interface Kind {
   def: FormDefinition;
   parameters: Values;
-  /** What the list says of a stored one, which is changed once more. */
+  /** What the list's row says of a stored record, which is opened once more to be changed. */
   kept?: Values;
-  /** Fields that are typed into, by form. */
+  /** Fields that are typed into: of the record, and of its line. */
   head: string;
   line?: [tag: string, def: LineFormDefinition, fields: string];
-  /** What has to be there besides. */
+  /** Values that must be there before the record can be saved. They are entered if they are still missing then. */
   rest?: Values;
-  /** What always holds where no customer is behind it. */
+  /** Returns faults of a stored record, for kinds without `money`. */
   holds?(run: Run): string[];
   money?: {
     own: string;
-    /** The same for the customer's account, and in lira. */
+    /** The fields with the same amount in the currency of the customer's account, and in lira. */
     theirs?: string;
     local?: string;
     customer: string;
     account?: string;
-    /** The account's currency counts even where another was chosen before. */
+    /** A chosen account's currency replaces one that was chosen before. */
     leads?: true;
     day: string;
     rate?: string;
   };
 }
 
-/** The same form with its ties, and the values of each, named the other way round: that decides nothing. */
+/** Returns the same form with its linked fields in the opposite order, which must make no difference. */
 const turned = <S extends FormBase>(sheet: S): S => ({
   ...sheet,
   linkedFields: sheet.linkedFields?.toReversed().map(tie => ({ ...tie, fields: tie.fields.toReversed() })),
 });
 
 let serial = 0;
-/** No two records have the same. */
+/** Returns a document number that no other record has. */
 const number = () => `M${++serial}`;
 
-/** Somebody enters a record, in an order that the dice choose. */
+/** Enters a record, or changes the stored one with this key, in a random order. Returns what was entered and stored. */
 async function work(
   { def: usual, parameters, head, line, rest = {}, kept = {}, money }: Kind,
   { chance, pick }: Random,
@@ -135,7 +138,7 @@ async function work(
   });
   const { callServer, askUser } = app;
   app.askUser = (title, ...more) => {
-    // Whoever wants the day's rates again gives up those that he has typed.
+    // Whoever takes the day's rates again gives up those that he has typed.
     if (money && /Kur/.test(title))
       entries.push({ form, name: money.day, value: form.values[money.day], beside: '' });
     return askUser(title, ...more);
@@ -195,7 +198,7 @@ async function work(
     const { field } = form.observableField(name).get();
     const record = toLookupResult(row, { ...field, targetresultkey: field.targetresultkey! } as any);
     const text = `${entries.length}`;
-    // Whoever looks for a record asks until he knows.
+    // A search without an answer is repeated until the record is found.
     const look = (form: FormModel): void =>
       void slow(`found ${name} ${row._key}`).then(isLost => {
         if (isLost) return look(form);
@@ -212,7 +215,7 @@ async function work(
     const name = pick(fields.split(' '));
     return enter(form, name, pick(CHOICES[name] ?? (/kur/.test(name) ? ['40', '42.5'] : AMOUNTS)));
   };
-  /** Before it is accepted all that must be there is. */
+  /** Enters those of the needed values that are still missing. */
   async function complete(form: FormModel, needed: Values) {
     for (const [name, value] of Object.entries(needed)) {
       const there = name.startsWith('_key')
@@ -251,7 +254,9 @@ async function work(
     return { open, form: open.form };
   }
   let { open, form } = await start();
-  /** The app is closed, with all that was on its way, and goes on with what the device has kept. */
+  /**
+   * Closes the app, which loses all answers that are on their way, and goes on with the draft that the device has kept.
+   */
   async function restart() {
     const left = parseStored<DraftState<FormDraft>>(toJson(createFormDraft(form)))!;
     waiting = [];
@@ -306,7 +311,7 @@ async function work(
       rest,
     );
   await store();
-  // What is missing in the line is typed there.
+  // An amount that is missing in the line is entered there.
   if (!closed && line && /tutar/.test(open.problem.get())) {
     await editLine(app, form, line[0], form.lineList(line[0]).list[0]!.id);
     await store();
@@ -326,7 +331,10 @@ async function work(
 
 type Run = Awaited<ReturnType<typeof work>>;
 
-/** Whatever was typed: both sides are worth the same, each in its own currency. */
+/**
+ * Returns faults of an exchange of money: both sides must be worth the same, each in its own currency, whatever was
+ * typed.
+ */
 function exchanged({ stored: record, entries }: Run): string[] {
   const faults: string[] = [];
   const sides = ['', '2'].map(end => {
@@ -352,13 +360,13 @@ function exchanged({ stored: record, entries }: Run): string[] {
 }
 
 /**
- * An expense adds up, and what was typed last stays: its net amount or what was paid. Stored, it keeps what was paid when its VAT is
- * put right, and its net amount when another tax is.
+ * Returns faults of an expense. It must add up, and what was typed last must stay: the net amount or what was paid. A
+ * stored expense keeps what was paid when its VAT is corrected, and its net amount when another tax is.
  */
 function spent({ stored, before, own }: Run): string[] {
   const faults: string[] = [];
   const { alacak } = computeFromNet(stored, 2);
-  // What was paid is no sum of whole kuruş.
+  // A paid amount can't always be split into whole kuruş.
   if (toBigOrZero(alacak).minus(toBigOrZero(stored.alacak)).abs().gt('0.03'))
     faults.push(`${stored.alacak} was paid for ${alacak}`);
   const last = own.findLast(({ name }) => ['matrah', 'alacak'].includes(name));
@@ -373,8 +381,8 @@ function spent({ stored, before, own }: Run): string[] {
 }
 
 /**
- * Money that is paid into a bank account is in its currency, unless another was chosen for it, which stays when the account is
- * corrected: never in that of a box.
+ * Returns faults of money that is paid into a bank account. Its currency must be the account's, or one that the user
+ * has chosen, which stays when the account is corrected. It must never be that of the cash box.
  */
 function paidIn({ stored, before, entries }: Run): string[] {
   const last = (...names: string[]) => entries.findLast(({ name }) => names.includes(name))?.value;
@@ -387,7 +395,7 @@ function paidIn({ stored, before, entries }: Run): string[] {
   ];
 }
 
-/** What always holds, whatever came when. */
+/** Returns faults of a stored record: what must hold in whichever order things were entered. */
 function judge(run: Run, kind: Kind): string[] {
   const { stored: record, entries, told, mode } = run;
   const faults: string[] = [];
@@ -405,14 +413,14 @@ function judge(run: Run, kind: Kind): string[] {
   const date = entries.findLast(({ name }) => name === day)?.value ?? DAYS[0];
   must(String(record[day]).startsWith(date), `${day} ${date}`);
 
-  // Whom it is for, and in which currency his account is kept.
+  // The record must be for the customer who was chosen last, with the currency of his account.
   const whose = entries.findLast(({ name }) => name === customer)?.value;
   const whom = customer === '_key_kodu' ? record : stored;
   must(sameKey(keyOf(whom[customer]), whose._key), `${customer} ${whose._key}`);
   if (theirs)
     must(sameKey(keyOf(stored._key_sis_doviz_cari), whose._key_sis_doviz), 'currency of the account');
 
-  // A chosen currency is newer than that of a box, a bank account the latest word.
+  // A chosen currency wins over that of a cash box. A bank account wins over both where `leads` says so.
   const chosen = last('_key_sis_doviz', ...(account && money.leads ? [account] : []));
   const from = chosen ?? (account ? last(account) : undefined);
   const isNew = mode === 'New';
@@ -422,14 +430,14 @@ function judge(run: Run, kind: Kind): string[] {
   must(sameKey(keyOf(stored._key_sis_doviz), currency), `currency ${currency}`);
 
   const typedRates = all.filter(({ name, beside }) => name === rate && sameKey(beside, currency));
-  // Lines keep the rates that they have where those of another day don't come.
+  // If the new day's rates didn't come, lines keep those of another day.
   const daily = (key: unknown) =>
     (tag && told.some(one => /^lost: rate/.test(one) && one.endsWith(date)) ? DAYS : [date]).map(day =>
       rateOn(key, day),
     );
   const rates = [...daily(currency), ...typedRates.map(({ value }) => value)];
   const isTyped = (name?: string) => !!name && all.some(one => one.name === name && is(name, one.value));
-  // In vouchers two typed amounts make a rate of their own.
+  // In vouchers the rate follows from the two amounts if both are typed.
   const lira = theirs ? undefined : local;
   const isAgreed = isTyped(lira) && !rates.some(one => is(rate, one));
   must(
@@ -452,7 +460,7 @@ function judge(run: Run, kind: Kind): string[] {
   const given = last(own, ...[theirs, local].filter(name => name !== undefined));
   must(!isNew || isTyped(own) || isTyped(theirs) || isTyped(local), 'no amount is as it was typed');
   const since = all.slice(all.indexOf(given!));
-  // Lira follow from a newer rate where the foreign amount was typed, too.
+  // Lira are computed again from a newer rate if the foreign amount was typed, too.
   const followed =
     lira && given?.name === lira && (isTyped(own) || !isNew) && entries.slice(entries.indexOf(given!));
   if (
@@ -463,7 +471,7 @@ function judge(run: Run, kind: Kind): string[] {
     must(is(given!.name, given!.value), `${given!.name} was typed last: ${given!.value}`);
   if (local)
     must(
-      // What follows from lira travels with three places, and some keep two.
+      // Computed lira have three decimals on their way, but some records store only two.
       near(toBigOrZero(stored[local]), worth, isTyped(local) ? toBigOrZero(stored[rate]).times(2) : 1),
       `${local} isn’t ${worth}`,
     );

@@ -48,7 +48,7 @@ jest.mock('@/ui/photos/pickPhotos', () => ({
   askPhotoSource: async () => 'gallery',
   pickPhotoFiles: async () => [{ name: 'a.jpg', type: 'image/jpeg', size: 1, base64: 'AA==' }],
 }));
-// Jest can't load what makes PDFs.
+// Jest can't load the library that makes PDFs.
 jest.mock('../demo-server/reports/reportOutput.ts', () => ({
   ...jest.requireActual('../demo-server/reports/reportOutput.ts'),
   createPdf: () => 'AA==',
@@ -60,15 +60,21 @@ jest.mock('@/ui/dialogs/dialogs', () => ({
   askForNumber: async () => '5',
 }));
 
-/** Forms of instalments: a tap says that they aren't there. */
+/** Forms of instalments, which don't exist yet: a tap on one says so. */
 const NOT_YET = ['Scf4301', 'Scf4311'];
-/** Of the real server: what its own menu and reports take, and columns that the demo company has no use for. */
+/**
+ * Names that only the real server knows: what its own menu and reports take, and columns that the demo company has no
+ * use for.
+ */
 const ONLY_SERVER = `hizliLotGuncelleme baslangicSaati bitisSaati depozitokeys departmankeys grupkodkeys
   _key_per_personel_yakini dosya_tipi harcamatutari kredilimiti dovizkurturu`.split(/\s+/);
 
 const names = new NameChecker();
 const demo = createDemoCompany();
-/** What is stored goes here: under a misspelt name it would become a column. */
+/**
+ * Calls that store something go to this second company: in the first one a misspelt name would become a column, and
+ * pass as known.
+ */
 const elsewhere = createDemoCompany();
 
 const declared = registeredScreens(require);
@@ -89,7 +95,7 @@ const lists = [...screens].flatMap(([name, { def }]) =>
 const forms = [...screens].flatMap(([name, { def }]) => (def && 'api' in def ? [[name, def] as const] : []));
 
 const read = new Map<string, { rows: Values[]; columns: string[] }>();
-/** All that a list has, and what its rows are made of. */
+/** Returns all rows of a list's method, and the names of their columns. */
 function listed(method: string): { rows: Values[]; columns: string[] } {
   const known = read.get(method);
   if (known) return known;
@@ -104,7 +110,7 @@ function listed(method: string): { rows: Values[]; columns: string[] } {
   return found;
 }
 const ofTable = (table: string) => listed(`${table}_listele`).rows;
-/** The list that a field's records are picked from. */
+/** Returns the rows and columns of a lookup's list; undefined for a screen without a list. */
 function pickedFrom(screen: string): ReturnType<typeof listed> | undefined {
   const method = declared.get(screen)?.().method;
   return method && listed(method);
@@ -114,7 +120,7 @@ let running = '';
 const leadsTo = (screen: string) => {
   if (!declared.has(screen)) names.addUsed('the registry', [screen], running);
 };
-/** How forms are opened, each kind once. */
+/** The ways in which each form was opened, by screen: one example of each. */
 const openings = new Map<string, Map<string, Values>>();
 function opened(screen: string, props: Values = {}): void {
   leadsTo(screen);
@@ -148,14 +154,14 @@ beforeAll(async () => {
   await Promise.all([userRecord.ensureLoaded(), dailyRates.ensureLoaded()]);
 });
 
-/** What a list declares and does, with a few of its rows. */
+/** Notes the names that a list declares, and runs its entries, those of rows with a few of them. */
 async function useList(list: ListModel): Promise<void> {
   const { body, context: c } = list;
   const { row, pick, remove } = body;
   const own = `the rows of ${body.method}`;
   names.addExisting(own, [...listed(body.method).columns, ...list.state.rows.flatMap(Object.keys)]);
   names.addUsed(own, [row.nameField ?? '_key'], running);
-  // Lists of one kind hide the same columns, and not each has them all.
+  // A hidden column may be missing in this very list, as all lists of one kind share these names.
   names.addUsed(
     SERVER_REPLIES,
     [...Object.values(row.hiddenWithoutRight ?? {}).flat(), ...Object.keys(row.fieldTypes ?? {})],
@@ -166,7 +172,7 @@ async function useList(list: ListModel): Promise<void> {
     list.options.all.map(({ key }) => key),
   );
   const run = async (entries: { run(row: any, c: any): unknown }[], one?: Values) => {
-    // Some entries need what their list's head has read.
+    // Entries that fail are passed over, as some need data that only the list's header loads.
     for (const entry of entries) await (async () => entry.run(one, c))().catch(() => {});
   };
   for (const one of list.state.rows.slice(0, 3)) {
@@ -231,7 +237,7 @@ const app: AppServices = {
   },
 };
 
-/** A company that wants everything the other way round, and a user who may do nothing. */
+/** The services of a company whose yes/no parameters are all reversed, and of a user without any right. */
 const strict: AppServices = {
   ...app,
   userSettings() {
@@ -241,7 +247,7 @@ const strict: AppServices = {
   },
 };
 
-/** What a user could choose or type, in a lookup with its row. */
+/** Returns values that a user could choose or type in a field, for lookups with the chosen row. */
 function valuesOf({ widgettype, targetscreenid, ...field }: FieldDefinition): [unknown, Values?][] {
   if (widgettype === 'combo') return choicesOf({ widgettype, ...field }).map(([key]) => [key]);
   if (widgettype === 'mcombo') return [[choicesOf({ widgettype, ...field }).map(([key]) => key)]];
@@ -252,7 +258,9 @@ function valuesOf({ widgettype, targetscreenid, ...field }: FieldDefinition): [u
   return row ? [[null], [widgettype === 'lookup' ? row : [row], row]] : [];
 }
 
-/** Everything that can be done in a form. */
+/**
+ * Does everything that a user can do in a form: fills fields, presses buttons, opens lines, and checks it for saving.
+ */
 async function useForm(form: FormModel): Promise<void> {
   const { def } = form;
   const fields = fieldNames(form);
@@ -298,7 +306,7 @@ test.each(forms)('%s', async (name, def) => {
   const example = exampleParams(name, ofTable);
   if (Object.keys(example).length) opened(name, { mod: 'Modify', ...example });
   if (!openings.has(name)) opened(name, { mod: 'New' });
-  // A form that reads no record of its own still stores one.
+  // A form that doesn't load its record by itself may still store one.
   const { add } = Object(def.api);
   if (typeof add === 'string')
     names.addExisting(`${def.code}'s record`, listed(add.replace(/_ekle$/, '_listele')).columns);
@@ -329,14 +337,14 @@ test('every name that is used is there', () => {
   names.addExisting('the company parameters', parameters);
   const files = globSync('{src,demo-server}/**/*.{ts,tsx}').filter(file => !/\.(test|cases)\./.test(file));
   const texts = files.map(file => readFileSync(file, 'utf8'));
-  // What no run reaches is looked at as text, at least: the server's names are in small letters.
+  // Code that no run reaches is searched as text for the server's names, which are in small letters.
   for (const [i, file] of files.entries()) {
     if (!file.startsWith('src') || /^src.(core|framework|platform|shell|ui)/.test(file)) continue;
     const code = texts[i]!.replace(/'[^'\n]*'|`[^`]*`/g, '');
     const read = [...code.matchAll(/[\w)\]]\??\.([a-z_][a-z\d_]{4,})\b(?!\()/g)].map(([, name]) => name!);
     names.addUsed(ANYWHERE, read, file);
   }
-  // A constant stands for its name wherever that is used.
+  // The text of a constant counts twice, as other places use it by the constant's name.
   const words = texts
     .join('\n')
     .replace(/= '([$\w]+)';/g, '$1 $1')

@@ -27,16 +27,16 @@ import { OpenStocktake } from './warehouse/stocktakes/openStocktake';
 jest.mock('@/framework/drafts/deviceCipher');
 jest.useFakeTimers();
 
-/** Where codes go, and what has become of them. */
+/** A place that takes scanned codes, and what it has made of them. */
 interface Place {
   scans: ScanQueue<any>;
   counted?: LastScanQuantity;
   mode: ScanMode;
-  /** What comes after each of the goods, as their shelf. */
+  /** Codes that are scanned after each of the goods, such as its shelf. */
   then?: readonly string[];
-  /** Says that so many are meant, where that isn't asked in the queue. */
+  /** Confirms an unusual quantity, in places that don't ask about it in the queue. */
   agree?: () => void;
-  /** How many there are of each. */
+  /** Returns the recorded quantity of each item. */
   read: () => Promise<Map<string, string>> | Map<string, string>;
 }
 
@@ -50,7 +50,7 @@ const barcodes = (count: number): string[] =>
     .map((card: any) => String(card.barkodu));
 /** The label of a bag of 2 kg. */
 const BAG = '2700042020001';
-/** Of all kinds: shop codes, such without a check digit, boxes, a company's own of 3 to 6 characters, lots. */
+/** Codes of all kinds: shop codes, some without a check digit, boxes, a company's own of 3 to 6 characters, lots. */
 const ANY = ['8690123456785', '96385074', '8690123456', '18690123456782', '510317', '10042', 'K42', '240115'];
 
 const sumOf = (rows: readonly any[], name: string, many: string) => {
@@ -60,7 +60,7 @@ const sumOf = (rows: readonly any[], name: string, many: string) => {
   return all;
 };
 
-/** Answers come when the line lets them. */
+/** Returns the answer after a random time. */
 let die: Random;
 const late = <T,>(answer: () => T): Promise<T> =>
   new Promise(resolve => setTimeout(() => resolve(answer()), die.integerBelow(1200)));
@@ -138,7 +138,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
           'miktar',
         );
       };
-      // Its shelf, read once more, books what is in hand.
+      // The shelf is scanned twice, as its second scan books the goods.
       const then = ['A-01-01', 'A-01-01'];
       const agree = () =>
         void (recorder.input.pendingMovement.get()?.isOdd && recorder.sender.addMovement({ isByUser: true }));
@@ -177,7 +177,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
   },
 };
 
-/** He says that so many are meant where he is asked. */
+/** Waits until all codes are sent, and confirms the quantities that the queue asks about. */
 async function settled({ scans }: Place): Promise<void> {
   await scans.waitUntilSent();
   const asked = scans.failedCodes.filter(({ asks }) => asks);
@@ -185,7 +185,7 @@ async function settled({ scans }: Place): Promise<void> {
   if (asked.length) await settled({ scans } as Place);
 }
 
-/** One key, or all of a code that its scanner inserts at once. */
+/** Lets time pass. */
 const pass = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms));
 
 async function walk(name: string, seed: number): Promise<void> {
@@ -286,7 +286,7 @@ async function walk(name: string, seed: number): Promise<void> {
     for (const next of place.then ?? []) await scan(next);
   }
   keys.keys.finishInput();
-  // Whoever saves waits for what he was asked.
+  // Saving a record waits for open questions about a quantity, and so does this.
   await until(new Promise<void>(done => runAfterNumberAnswer(done, true)));
   await until(settled(place));
   const found = await until(Promise.resolve(place.read()));

@@ -20,7 +20,7 @@ import type { Values } from '@/framework/form/types';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
 import { BrandForm } from '@/stock/brands/brandForm';
 
-// A killed app holds no names.
+// A killed app holds no locks. Here it lives on, so nothing may be locked.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 async function opened<T extends OpenDocument | OpenServiceForm | OpenForm>(make: (app: AppServices) => T) {
@@ -82,7 +82,7 @@ const things: ReleaseCase[] = [
       const { record, asked } = await stored();
       return [...asked, amounts(record.session.lines)];
     },
-    // Nobody else has changed it, so nothing else is asked.
+    // Nobody else has changed the invoice, so only the draft is asked about.
     [expect.stringContaining('Kavakönlü'), [7, 4, 5]],
   ],
   [

@@ -37,15 +37,15 @@ import { fetchRestaurantData, preloadParts, savePrinter } from '@/restaurant/sha
 import type { Hall } from '@/restaurant/shared/types';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 
-// A killed app holds no names.
+// A killed app holds no locks. Here it lives on, so nothing may be locked.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-// As in a browser: only there the network doubles anything.
+// As in a browser, where the network can send a call twice.
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
 }));
 
-/** From then on nobody is heard. */
+/** Cuts the connection as soon as the server has done this call. */
 const goesOfflineAfter = (method: string) =>
   jest.spyOn(webservice, 'call').mockImplementation(async (name, args) => {
     const answer = await call(name, args);
@@ -64,10 +64,10 @@ const nobody = {
   pickGuestCard: NOBODY,
 };
 
-/** A waiter's phone that was just started. */
+/** Starts a waiter's phone anew. */
 async function waiter() {
   Object.assign(data, { anadovizkey: demoCompany.findRow('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
-  // Orders and tills outlive their screens, but not the app: they go with their login.
+  // Orders and tills outlive their screens, but not the app. Another login drops them, as a new start would.
   const { user_name } = data.datalogin;
   data.datalogin.user_name = 'somebody else';
   userOrders();
@@ -92,7 +92,7 @@ async function waiter() {
   const dish = (name: string) =>
     restaurantData.menu.flatMap(heading => heading.__urunler).find(one => one.aciklama === name)!;
   const take = (opening: OrderPlace) => userOrders().openOrder(opening, io, nobody);
-  /** The same from another phone. */
+  /** Opens the same order on another phone. */
   const other = (opening: OrderPlace) =>
     new PendingOrder(
       opening,
@@ -101,14 +101,14 @@ async function waiter() {
     );
   return { io, restaurantData, at, dish, take, other };
 }
-/** The device has all of it. */
+/** Waits until the device has stored everything. */
 const written = () => act(() => new Promise<void>(resolve => setTimeout(resolve, 300)));
 const ordered = (masano: string): Values[] =>
   demoCompany
     .fetchResult('rst_masa_siparis_listele', { limit: 500 })
     .filter((line: Values) => String(line.masano) === masano);
 
-/** A party of four begins to pay ahead. */
+/** Opens the till for a party of four who begin to pay in advance. */
 async function advance() {
   const { io, at } = await waiter();
   const { restaurantData, hall, table } = at('7');
@@ -129,7 +129,7 @@ async function advance() {
   return { io, till, pays };
 }
 
-/** The guest of room 105 at the desk. */
+/** Opens the check-out of the guest in room 105. */
 async function desk() {
   await demoCompany.fetchLoginData();
   jest.spyOn(webservice, 'call').mockImplementation(call);
@@ -148,7 +148,10 @@ async function checkOut(kind: 'refused' | 'cut') {
   await open.save();
   demoCompany.clearFaults();
 }
-/** What the server knows of it after that. */
+/**
+ * Settles the guest's balance on the server again, which has forgotten what the earlier release did. Returns the key of
+ * his stay.
+ */
 function closed(): unknown {
   const { _key } = demoCompany.findRow('ote_rezervasyonkarti', 'rezno', '10003');
   for (const odemeturu of ['E', 'A'])
@@ -223,7 +226,7 @@ const things: ReleaseCase[] = [
       const order = take(at('13'));
       await order.restored;
       const said = order.problem.get();
-      // It goes on as it was begun.
+      // A further dish gets the price and currency that were chosen before.
       await order.addDish(dish('Çay'));
       await order.send();
       const lines = ordered('13').map(line => [
@@ -264,7 +267,7 @@ const things: ReleaseCase[] = [
       await order.restored;
       return [await order.send(), io.questionTitles];
     },
-    // Nobody is asked whether other guests sit there by now.
+    // The user isn't asked whether other guests sit there by now.
     [true, []],
   ],
   [
@@ -403,7 +406,7 @@ const things: ReleaseCase[] = [
       await showUnbookedBalances(io);
       return [open.stage.get(), io.questionTexts];
     },
-    // It was this one that has booked the money, so nobody is warned.
+    // The money was booked by this check-out itself, so nobody is warned about it.
     [{ at: 'failed', reasons: [expect.stringContaining('Burada girilen tutarlar')] }, []],
   ],
   [
@@ -429,7 +432,7 @@ const things: ReleaseCase[] = [
     async () => {
       const when = { tarih: '2026-12-15', saat: '08:00:10', _key_sis_kullanici: data.kullaniciKey };
       demoCompany.callServer('dag_rota_ziyaret_ekle', { kart: { ...visit(), ...when } });
-      // The next morning, in other books.
+      // The next morning falls into another accounting period.
       demoCompany.setClock('2026-12-16 09:00:00');
       data.donem_kodu = 1;
       const told = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');

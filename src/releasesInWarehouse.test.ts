@@ -16,7 +16,7 @@ import { createDocumentSearch } from '@/shelves/slips/slipDocuments';
 import type { SlipHeader } from '@/shelves/slips/slipHeader';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 
-// A killed app holds no names.
+// A killed app holds no locks. Here it lives on, so nothing may be locked.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const never = new Promise<never>(() => {});
@@ -47,14 +47,17 @@ async function openStocktake(send = scanTransport.send) {
   await stocktake.restoreDraft();
   return stocktake;
 }
-/** What the server has got of it. */
+/**
+ * Adds goods to the count on the server, which has forgotten what the earlier release sent. `by`: calls the server as
+ * somebody else.
+ */
 function arrived(code: string, sayimmiktari: string, by = demoCompany.callServer): void {
   const { _key, anabirimkey } = stock(code);
   const goods = { _key_scf_stokkart: _key, _key_scf_stokkart_birimleri: anabirimkey, m_varyantlar: [] };
   by(ADD, { kart: { _key_scf_sayimfisi: slip()._key, ...goods, turu: 'B', sayimmiktari } });
 }
 const colleague = (method: string, args?: Row) => demoCompany.callAsColleague(method, args ?? {}, 'depo');
-/** Goods that were in the count before aren't named. */
+/** Returns how many of these goods the slip has counted. */
 function counted(...codes: string[]): [code: string, amount: number][] {
   const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip()._key }];
   const lines: Row[] = demoCompany.fetchResult('scf_sayimfisi_kalemi_listele', { filters, limit: 500 });
@@ -76,7 +79,7 @@ const [TEA, PAPER, SHAMPOO, GLUE, FIGS, CHEESE] = [
   'OZL-TERAZI',
   'OZL-LOT',
 ];
-/** 1.25 kg of figs, from the scales. */
+/** The barcode of 1.25 kg of figs, as the scales print it. */
 const WEIGHED = '2700042012501';
 
 const stocktakes: ReleaseCase[] = [
@@ -167,7 +170,7 @@ const stocktakes: ReleaseCase[] = [
       ];
     },
     [
-      // With somebody else there only the user can say whose tea it is.
+      // As somebody else counts on the same slip, only the user can say whose tea it is.
       false,
       'Çay 500 gr × 2',
       'Sunucudan yanıt gelmedi. Sayıma eklenip eklenmediği bilinmiyor.',
@@ -269,7 +272,7 @@ function shelfSlip(turu: string, document?: Row) {
     await open.restoreDraft();
     return open;
   };
-  /** What the server has got of it. */
+  /** Books goods on the server, which has forgotten what the earlier release sent. */
   const arrived = async (code: string, miktar: string) => {
     const { _key, anabirimkey, barkodu } = stock(code);
     const goods = { _key_scf_stokkart: _key, _key_scf_stokkart_birimleri: anabirimkey, serilot: barkodu };
@@ -290,7 +293,7 @@ const read = async (recorder: MovementRecorder, ...codes: string[]) => {
   await recorder.sender.ongoingAdd;
 };
 
-/** Goods that came with a dispatch note, and how many. */
+/** Returns a dispatch note, and a line of it whose goods have to be put on a shelf. */
 function note(): { document: Row; line: Row } {
   const [shelf] = demoCompany.fetchResult('scf_rafyeri_listele', { limit: 1 });
   const slip = {
@@ -354,7 +357,7 @@ const shelves: ReleaseCase[] = [
       const { shelf, work, booked } = shelfSlip(shelfSlipKinds.entry, document);
       const open = await work();
       const { amount } = open.input.pendingMovement.get()!;
-      // Whoever reads each piece means so many, not all that came.
+      // Goods that are scanned one by one count as so many, not as all that have come.
       await read(open, stock(line.stokkartkodu).barkodu);
       await open.input.switchToLine(line._key_kalem);
       await read(open, shelf, shelf);
@@ -505,7 +508,7 @@ const sent: ReleaseCase[] = [
           async (method, args) =>
             demoCompany.callServer(method, { donem_kodu: data.donem_kodu, ...args }) as any,
         );
-      // In the new books of the next year.
+      // By now the next year has begun, with a new accounting period.
       data.donem_kodu = 3;
       data.donemler = [{ donemkodu: 2, baslangictarihi: '2026-01-01', bitistarihi: '2026-12-31' }] as any;
       return startSlip('RF78');
@@ -532,7 +535,7 @@ const sent: ReleaseCase[] = [
       const { open, io: app } = await completion();
       const numbers = open.serials.get().map(({ numarasi, miktar }) => [numarasi, miktar]);
       const found = [...app.questionTexts, made(open), numbers];
-      // Materials that nobody has counted follow from what was made.
+      // Materials whose quantity nobody has entered follow from the quantity that was produced.
       open.lines.changeValue(open.lines.shown.get()[0]!.id, 'miktar_gercek', '6');
       open.lines.scaleToProduced();
       await open.complete();
@@ -552,7 +555,7 @@ const sent: ReleaseCase[] = [
         ['KRT-004', 3],
       ],
       [['PEY-3', '2']],
-      // An operator has recorded more since.
+      // An operator has recorded more since the draft.
       expect.stringContaining('Ofis Başlangıç Seti: 29 Adet'),
       [
         ['MML-OFIS', 6],

@@ -27,7 +27,7 @@ import { EditingSession } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
 import { ReportMailModel } from '@/reports/mail/reportMailModel';
 
-// A killed app holds no names.
+// A killed app holds no locks. Here it lives on, so nothing may be locked.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const mockAsk = jest.fn();
@@ -69,7 +69,7 @@ async function opened(props: Partial<DocumentProps>, more: Partial<AppServices> 
     settled,
   };
 }
-/** The question whether its user goes on with it. */
+/** Matches the question whether to go on with the draft of a document. */
 const offered = (about: string) =>
   expect.stringContaining(`Kaydedilmemiş veriler getirilsin mi?\n${about} · 08:00\nVazgeçerseniz silinir.`);
 const ordered = () => ({
@@ -126,7 +126,7 @@ const documents: ReleaseCase[] = [
     },
     async () => {
       const { document, form, session, scans, asked, said } = await opened({
-        // At another customer's it isn't offered.
+        // The draft is only offered in a sale to the same customer.
         parameters: { ...SALE, cariData: customer() },
       });
       await scans.waitUntilSent();
@@ -200,13 +200,14 @@ const order = () => ({
   parameters: { sifType: 'SIP', sifTur: '2' },
 });
 
-/** The app is killed while the record is being saved. */
+/** Kills the app while it saves a document. */
 async function savedBy(props: Partial<DocumentProps>, change: (session: EditingSession) => Promise<unknown>) {
   let isGone = () => {};
   const gone = new Promise<void>(resolve => {
     isGone = resolve;
   });
-  // No server gives a session's key twice, but the company begins anew with each test.
+  // The server never gives a session's key twice, but the demo company begins anew with each test. So some keys are
+  // used up first.
   for (let more = 0; more < 9; more++) demoCompany.callServer('tsifm_getir', { key: '0', ...SALE });
   const { document, session } = await opened(props, {}, async (method, args: any, options) => {
     if (args?.islem_tipi !== 'tsifm_save') return call(method, args, options);
@@ -217,7 +218,7 @@ async function savedBy(props: Partial<DocumentProps>, change: (session: EditingS
   void document.save();
   await gone;
 }
-/** It has arrived all the same. */
+/** Stores the same document on the server, which has forgotten what the earlier release sent. */
 async function arrived(fields: Row, change: (session: EditingSession) => Promise<unknown>) {
   const session = new EditingSession(documentSession, call);
   await session.open(fields);
@@ -235,7 +236,7 @@ const acceleration = async (session: EditingSession) => {
   await session.changeLine(session.state.lineIds[0]!, 'miktar', '7');
 };
 const RETURN = { sifType: 'FAT', sifTur: '8' };
-/** What one customer has bought. */
+/** Returns two sold lines of one customer, of which he can still return goods. */
 const sold = (): [Row, Row] => {
   const rows: Row[] = demoCompany.fetchResult('scf_fatura_listele_ayrintili');
   const all = rows.filter(row => row.turu === '3' && Number(row.iadekalanmiktar) > 1);
@@ -365,7 +366,7 @@ documents.push([
       expect.stringMatching(
         /Havlu Yüz: 6 Adet kaydedilecek, 2 okutuldu[\s\S]*Zımba Teli No 10: siparişte yok/,
       ),
-      // The order that it is made from isn't accepted any more.
+      // The order from which the invoice is made has been rejected meanwhile.
       expect.stringMatching(/^SP\d+\nBu belge siz çalışırken değiştirilmiş/),
     ],
     'Toplu',

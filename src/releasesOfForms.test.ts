@@ -13,7 +13,7 @@ import { BrandForm } from '@/stock/brands/brandForm';
 import { ProductForm } from '@/stock/products/productForm';
 import { ProductUnitForm } from '@/stock/products/productLineForms';
 
-// A killed app holds no names.
+// A killed app holds no locks. Here it lives on, so nothing may be locked.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 async function opened(
@@ -66,7 +66,7 @@ const things: ReleaseCase[] = [
     async () => {
       const { form } = await opened(DepositSlipForm.def);
       const before = Number(form.values.tutar);
-      // The lira stay: only the dollars were computed.
+      // The typed lira stay, and the dollars are computed anew.
       form.setAsUser('dovizkuru', '32');
       await form.waitForRules();
       return [before, Number(form.values.tutar), Number(form.values.toplamtutar)];

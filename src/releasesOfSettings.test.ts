@@ -36,13 +36,13 @@ import { BrandList } from '@/stock/brands/brandList';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openListTabs } from '../demo-server/openLists.ts';
 
-// A killed app holds no names.
+// A killed app holds no locks. Here it lives on, so nothing may be locked.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   isHasNetwork: async () => true,
 }));
-// It would go on through all tests.
+// The background work would go on through all tests.
 jest.mock('@/shell/menu/backgroundWork', () => ({ startBackgroundWork: () => {} }));
 
 /** Answers one call otherwise than the demo company. */
@@ -78,7 +78,7 @@ async function menu() {
   return result;
 }
 
-/** One kind of each group that isn't its first. */
+/** One kind of document of each group, never the group's first. */
 const KINDS: [group: string, kind: string][] = [
   ['Fatura', 'Toptan Satış'],
   ['İrsaliye', 'Toptan Satış'],
@@ -100,7 +100,7 @@ async function customer() {
   await render(createElement(DialogHost, null, page));
 }
 
-/** Reminders are looked for once. */
+/** Starts the reminders, and waits until they have been looked up once. */
 async function reminded() {
   const entry = { tarih: '2026-12-15', baslangic: 510, sure: 60, metin: 'Toplantı' };
   const reminder = { hatirlatmatipi1: 1, hatirlatmazamani1: 0, hatirlatmazamanicinsi1: 0 };

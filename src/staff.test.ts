@@ -23,7 +23,7 @@ import { TimesheetEarningForm, TimesheetForm } from './payroll/timesheets/timesh
 import { countDaysAway } from './personnel/leaves/leaveDays';
 import { LeaveForm } from './personnel/leaves/leaveForm';
 
-/** Of each kind of record. DAYS=500 finds more. */
+/** Runs for each kind of record. DAYS=500 finds more. */
 const RUNS = Number(process.env.DAYS ?? 60);
 const LIRA = '9223365439785136625';
 const demo = createDemoCompany();
@@ -78,7 +78,7 @@ class Worker {
     return this;
   }
 
-  /** The app is closed, and goes on with what the device has kept. */
+  /** Closes the app, and goes on with the draft that the device has kept. */
   async restart(): Promise<void> {
     const left = parseStored<DraftState<FormDraft>>(toJson(createFormDraft(this.form)))!;
     this.told.push('-- closed, and opened again');
@@ -109,7 +109,7 @@ class Worker {
     return values;
   }
 
-  /** Whoever is asked and doesn't answer presses again. */
+  /** Saves, and presses again if a question has stopped it. Returns the problem that is shown, or ''. */
   async save(): Promise<string> {
     for (let i = 0; i < 5 && !this.saved; i++) await this.open.save();
     this.told.push(`${this.seesWages ? 'A' : 'B'} saves: ${this.open.problem.get() || 'done'}`);
@@ -117,7 +117,10 @@ class Worker {
   }
 }
 
-/** Faults of all runs, the first with its story. */
+/**
+ * Runs a test with RUNS random sequences. If some have faults, it throws an error with their number and the story of
+ * the first.
+ */
 async function walk(one: (die: Random, told: string[]) => Promise<string[]>): Promise<void> {
   const stories: string[] = [];
   for (let seed = 1; seed <= RUNS; seed++) {
@@ -131,7 +134,9 @@ async function walk(one: (die: Random, told: string[]) => Promise<string[]>): Pr
 const payOf = ({ gun, saat, tutar }: Values) =>
   [gun, saat, tutar].map(one => toBigOrZero(one).toFixed()).join();
 
-/** What holds for every timesheet. `seen`: time and pay of lines as somebody had them before him. */
+/**
+ * Returns faults of a stored timesheet. `seen`: time and pay of lines, as a user who sees wages had them on his screen.
+ */
 function judgeSheet(sheet: Values, seen: ReadonlySet<string>): string[] {
   const lines: Values[] = sheet[EARNINGS];
   const is = (name: string, value: { toFixed(): string }) => toBigOrZero(sheet[name]).eq(value.toFixed());
@@ -156,7 +161,10 @@ const wageOf = (key: unknown) => toBigOrZero(demo.fetchResult('per_personel_geti
 const [extra] = list('per_ekkazanc_kartlari').map(({ _key, kodu }) => ({ _key, kodu }));
 const MONTHS = ['2026-01-31', '2026-02-28', '2026-03-31'];
 
-/** Last month's: 11 hours of overtime, and a wage that has risen since. */
+/**
+ * Stores last month's timesheet, with 11 hours of overtime, and a wage that has risen since. Returns it with its line's
+ * values.
+ */
 function storeSheet(): Values {
   const overtime = { _key_per_ekkazanc: extra!._key, gun: '0', saat: '11', tutar: '3135' };
   return {
@@ -210,7 +218,7 @@ test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
   walk(async (die, told) => {
     const { _key: source, ...line } = storeSheet();
     const worker = new Worker(TimesheetForm.def, { mod, data: { _key: source } }, die, die.chance(0.6), told);
-    // Nobody takes over what was paid last month without seeing it.
+    // Only a user who sees wages may take over last month's pay, as nobody else has seen it.
     const seen = new Set(worker.seesWages ? [payOf(line)] : []);
     await worker.begin();
     let wage: string | undefined;
@@ -235,15 +243,15 @@ test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
     if (die.chance(0.3)) await worker.restart();
     await steps.month();
     let problem = await worker.save();
-    // His card didn't come: he is chosen again.
+    // The person's record didn't come, so he is chosen again.
     for (; problem.startsWith('Personel bilgisi'); problem = await worker.save()) await steps.person(whose);
     demo.fetchResult('per_personel_puantaj_sil', { key: source });
-    // Whoever adds days to a whole month hears so.
+    // Adding days to a month that is already full is refused, which is no fault.
     if (problem) return problem.includes('31 günü') ? [] : [problem];
     const key = worker.saved!.key;
     const sheet = readSheet(key);
     demo.fetchResult('per_personel_puantaj_sil', { key });
-    // Those that he has every month came with him.
+    // Extra pay that the person gets every month came with him, so it counts as seen.
     for (const one of sheet[EARNINGS]) if (one.kodu) seen.add(payOf(one));
     const faults = judgeSheet(sheet, seen);
     return toBigOrZero(sheet.maas).eq(wage ?? wageOf(whose._key))
@@ -262,7 +270,7 @@ const CHOICES: Record<string, string[]> = {
   onaydurumu: ['O', 'R'],
   aciklama: ['Düğün', 'Taşınma'],
 };
-/** What is agreed to. */
+/** Returns the part of a leave that was approved: its days, and whether it is approved at all. */
 const leaveOf = (v: Values) =>
   [v.baslangictarihi, v.bitistarihi, toBigOrZero(v.izinligunsayisi).toFixed(), v.onaydurumu].join(' ');
 
@@ -309,7 +317,7 @@ test('two people change a leave, and copy it', () =>
     const problem = await copy.save();
     const stored = problem ? problem : leaveOf(read(copy.saved!.key));
     if (stored !== '2028-05-08 2028-05-10 2 B') faults.push(`copied: ${stored}`);
-    // What was refused is nobody's leave: the next run has these days again.
+    // Refused leaves don't count, so the next run can use these days again.
     for (const key of [_key, copy.saved?.key])
       demo.fetchResult('per_izinler_guncelle', { kart: { _key: key, onaydurumu: 'R' } });
     return faults;
