@@ -117,7 +117,7 @@ export class CodeInput implements KeyListener {
   private reportedQuantity = '';
   private previousQuantity = '';
   /** The next code's quantity, after which the return key was pressed. */
-  private endedQuantity = '';
+  private keptQuantity = '';
 
   constructor(public options: CodeInputOptions) {}
 
@@ -149,15 +149,16 @@ export class CodeInput implements KeyListener {
     return lastScanQuantity?.acceptsQuantity ? 'last' : undefined;
   }
 
-  /** Returns whether a typed text is the quantity of the code that was just scanned. */
-  private isQuantityAfterScan = (text: string): boolean =>
-    this.followsScan && !this.options.isKeyboardOpen && this.findOwnerOf(text) === 'last';
-
-  /** Returns whether a typed text is the next code's quantity because the user types each of them first. */
-  private isForNextCode = (text: string): boolean =>
-    !!this.options.lastScanQuantity?.quantityComesFirst &&
-    !this.options.isKeyboardOpen &&
-    this.findOwnerOf(text) === 'next';
+  /**
+   * Returns whose quantity a typed text most likely is, although a short code could look the same: that of a code that
+   * was scanned, not typed, or that of the next one if the user types each quantity first.
+   */
+  private findLikelyOwnerOf(text: string): 'last' | 'next' | undefined {
+    const { lastScanQuantity, isKeyboardOpen } = this.options;
+    const owner = isKeyboardOpen ? undefined : this.findOwnerOf(text);
+    const isLikely = owner === 'next' ? lastScanQuantity?.quantityComesFirst : this.followsScan;
+    return isLikely ? owner : undefined;
+  }
 
   /** Shows a text in the code field, and whose quantity it is. */
   private showText(text: string): void {
@@ -189,15 +190,15 @@ export class CodeInput implements KeyListener {
    * code: `onTyped` does.
    */
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
-    if (text !== this.endedQuantity) this.endedQuantity = '';
-    const isClear = this.isQuantityAfterScan(text) && !possibleMeanings(text, this.numberRules);
+    if (text !== this.keptQuantity) this.keptQuantity = '';
+    const isClear = this.findLikelyOwnerOf(text) === 'last' && !possibleMeanings(text, this.numberRules);
     // On a device the field shows what was typed in any case.
     this.showText(isClear && Platform.OS === 'web' ? '' : text);
     if (!isByHand) return;
     runAfterNumberAnswer(() => {
       if (this.keys.text !== text) return;
       // After a pressed button the typing begins anew, as the scanned code may be gone.
-      if (isLeaving && this.isQuantityAfterScan(text)) this.keys.finishInput();
+      if (isLeaving && this.findLikelyOwnerOf(text) === 'last') this.keys.finishInput();
       else this.reportQuantity((isClear && parseLikeField(text, this.numberRules)) || '');
     }, true);
   }
@@ -209,13 +210,13 @@ export class CodeInput implements KeyListener {
    * and if no code follows. Everything else is a code. Does nothing if the text is blank.
    */
   onTyped(text: string, hasReturnKey: boolean): void {
-    const isFirstReturnKey = hasReturnKey && text !== this.endedQuantity;
+    const isFirstReturnKey = hasReturnKey && text !== this.keptQuantity;
     this.showText('');
     if (!text.trim()) return;
     runAfterNumberAnswer(() => {
-      const isForNext = this.isForNextCode(text);
-      if (isForNext && isFirstReturnKey) this.keepForNextCode(text);
-      else if (isForNext || (hasReturnKey && this.isQuantityAfterScan(text)))
+      const likelyOwner = this.findLikelyOwnerOf(text);
+      if (likelyOwner === 'next' && isFirstReturnKey) this.keepForNextCode(text);
+      else if (likelyOwner === 'next' || (likelyOwner && hasReturnKey))
         holdActionsUntilAnswered(this.askForMeaning(text, hasReturnKey));
       else if (!hasReturnKey && this.findOwnerOf(text) === 'last') this.takeQuantity(text);
       else this.splitAndTakeCode(text, false);
@@ -228,7 +229,7 @@ export class CodeInput implements KeyListener {
    * he is being asked something about a quantity, waits for his answer.
    */
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
-    this.endedQuantity = '';
+    this.keptQuantity = '';
     this.showText('');
     runAfterNumberAnswer(() => {
       let scanned: Scan | undefined = { code, typedBefore };
@@ -268,19 +269,19 @@ export class CodeInput implements KeyListener {
 
   /** Puts the next code's quantity back into the field, unless something newer stands there. */
   private keepForNextCode(quantityText: string): void {
-    this.endedQuantity = quantityText;
+    this.keptQuantity = quantityText;
     if (!this.keys.text) this.putBack(quantityText);
   }
 
   /** Returns the quantity that was kept for this code, and takes it out of the field. "" if there is none. */
   private takeKeptQuantity(): string {
-    const { endedQuantity, keys } = this;
-    this.endedQuantity = '';
-    if (endedQuantity && keys.text === endedQuantity) {
+    const { keptQuantity, keys } = this;
+    this.keptQuantity = '';
+    if (keptQuantity && keys.text === keptQuantity) {
       keys.takeText();
       this.showText('');
     }
-    return endedQuantity;
+    return keptQuantity;
   }
 
   /**
@@ -354,7 +355,6 @@ export class CodeInput implements KeyListener {
       return true;
     }
     this.reportQuantity('');
-    this.reportedQuantity = '';
     if (chosen === 'code') this.takeCode(text, false);
     else if (chosen && !isQuestion && !hasReturnKey) showQuantityRefused(text);
     else if (chosen) this.keepForNextCode(text);
