@@ -65,7 +65,7 @@ interface BarcodeBarProps {
   waitReason?: string;
   /** Shows what was scanned last. A tap on it corrects the quantity. */
   showsLog?: boolean;
-  /** Takes quantities typed after a scan. By default the queue does if `showsLog` is set. */
+  /** By default the queue takes typed quantities if `showsLog` is set. */
   lastScanQuantity?: LastScanQuantity;
   /** Another page is in front: hand scanners still work, the camera is closed. */
   isHidden?: boolean;
@@ -84,10 +84,7 @@ interface CodeDefinition {
 /** The menu of modes waits no longer for the company's definitions. */
 const MENU_DELAY_MS = 1000;
 
-/**
- * Fetches the company's active barcode definitions with key and name; [] if it has none. Undefined without an answer or
- * after a refusal, of which the user isn't told.
- */
+/** Fetches the company's active barcode definitions. The user isn't told if that fails. */
 async function fetchDefinitions(): Promise<CodeDefinition[] | undefined> {
   const filters = [{ field: 'durum', operator: '=' as const, value: 'A' }];
   const answer = await webservice.call<{ _key: unknown; kodu: string }[]>(
@@ -162,7 +159,6 @@ export function BarcodeBar({
     lastReportedScan.current = Math.max(newest, lastReportedScan.current);
   }, [newest]);
 
-  /** The call is kept: if its answer comes too late for this menu, the next one has it. */
   const definitionsRequest = useRef<Promise<CodeDefinition[] | undefined>>(undefined);
   /**
    * Returns the company's definitions, [] if they aren't there within a second. A late answer is kept for the next

@@ -43,7 +43,6 @@ interface Props {
   readsSerialsOrLots?: boolean;
   /** The typed quantity also holds for the next codes. */
   keepsQuantity?: boolean;
-  /** Takes digits typed after a scan as that code's quantity. Undefined: digits are always a code. */
   lastScanQuantity?: LastScanQuantity;
   /** Takes a code with its quantity ("" without a field for it). Returns false if the text was no code. */
   onCode: (code: string, quantity: string) => boolean;
@@ -89,7 +88,6 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   const [isKeyboardOpen, setKeyboardOpen] = useState(false);
   const field = useRef<TextHandle>(null);
 
-  /** Changes the quantity, at once for `quantityText`, and in the field. */
   function setQuantity(text: string) {
     quantityText.current = text;
     setShownQuantity(text);

@@ -57,6 +57,5 @@ export function CodePageOpener({ openCodePage }: { openCodePage: () => void }) {
 
 /** Out of sight it keeps the focus, so that what is scanned still gets there. */
 export const { outOfSight } = StyleSheet.create({
-  /** Invisible, but can have the focus. */
   outOfSight: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
 });

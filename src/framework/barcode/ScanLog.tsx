@@ -26,11 +26,10 @@ interface Props {
   afterNewest?: ReactNode;
 }
 
-/** Returns quantity and unit as text. */
+/** "1 250 kg" */
 const formatQuantity = ({ amount, unit }: ScanLogEntry) =>
   [formatNumber(amount), unit].filter(Boolean).join(' ');
 
-/** Returns whether the user can change the quantity of this entry. */
 const canCorrect = ({ amount, of }: ScanLogEntry) => amount !== undefined && of !== undefined;
 
 /** Returns a text that is the same for entries of the same product, detail and unit. */
@@ -63,7 +62,6 @@ export function ScanLog({ queue, hasKeyPad, showsOlder = true, belowText, afterN
   if (!lastScan) return afterNewest;
   const olderEntries = entries.filter(({ id }) => id !== lastScan.id);
 
-  /** Asks the user for the right quantity of an entry, and sends it. */
   async function askAndCorrectQuantity(entry: ScanLogEntry) {
     const quantity = await askForNumberOnKeypad({
       title: entry.name,
@@ -133,8 +131,10 @@ function NewestScan({ queue, entry, hasKeyPad, isCompact, repeatedTotal, onPress
   const mark = decimalMark();
   const text = typed?.text.replace('.', mark) ?? '';
   const [wrong, setWrong] = useState<string>();
-  // Without digits nothing was typed. A 0 counts: the code was scanned once too often.
-  /** Takes over the text of the keys as quantity. An invalid one is only reported below it. */
+  /**
+   * Takes over the text of the keys as quantity. A 0 counts, too: the code was scanned once too often. An invalid one is
+   * only reported below it.
+   */
   const typeQuantity = (next: string) => {
     const rules = { decimals: decimalsFor('miktar'), decimalMark: mark };
     const now = next && formatForKeypad(applyTyping({ text, typedText: text }, next, rules).text);

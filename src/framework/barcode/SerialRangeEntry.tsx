@@ -30,7 +30,6 @@ export function SerialRangeEntry({
   /** Whether a text was ended by the return key: then the next scan replaces it. */
   const isComplete = useRef({ start: false, end: false });
 
-  /** Puts the focus into the field for the first or the last serial. */
   function focusEnd(to: End) {
     setNext(to);
     fieldOf(to).current?.focus();
@@ -54,7 +53,6 @@ export function SerialRangeEntry({
   useCodesForOrdinaryField(fieldOf(next), useFocusInFront(fieldOf(next)), takeScanned);
 
   const [start, end] = [ends.start.trim(), ends.end.trim()];
-  /** Adds the range to the queue and empties both fields. */
   function addRange() {
     queue.add('serial_interval', {
       start,

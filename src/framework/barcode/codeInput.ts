@@ -17,16 +17,19 @@ import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import { rememberAsConfirmed } from './largeQuantities';
 
-/** Takes the quantity that is typed for the code that was scanned last. */
+/** Takes the quantity that is typed for the last code. A code field without it takes none after a code. */
 export interface LastScanQuantity {
-  /** Whether there is such a code. If not, typed digits are a code themselves. */
+  /** Whether there is such a code, and it can have a quantity. */
   readonly acceptsQuantity: boolean;
   /**
    * The user types each quantity before its code, as he did for the first one. Set by `CodeInput`, and kept here because
    * it holds as long as the record is open.
    */
   quantityComesFirst?: boolean;
-  /** The quantity typed on the screen's keys. It counts again if the digits that follow turn out to be a code. */
+  /**
+   * The quantity that counts again if the digits that follow turn out to be a code. Undefined: an empty text brings it
+   * back.
+   */
   readonly quantity?: string;
   /** Sets the quantity; an empty text takes it back. */
   typeQuantity: (quantity: string) => void;
@@ -47,13 +50,12 @@ interface Scan {
 
 /** What typed and scanned texts mean to the owner of a code field. */
 interface CodeInputOptions {
-  /** Takes digits typed after a scan as that code's quantity. Undefined: digits are always a code. */
   lastScanQuantity?: LastScanQuantity;
   /** Whether a quantity can be typed before a code: "3 8690…". */
   acceptsQuantityPrefix: boolean;
   /** Set if the codes are serials or lots, which can look like a quantity: what to call them in a question. */
   numberLabel?: string;
-  /** While the keyboard on the screen is open, typed digits are a code. */
+  /** While the keyboard on the screen is open, digits with the return key are always a code. */
   isKeyboardOpen: boolean;
   /** Takes a finished code. Returns false if that isn't possible now. */
   takeCode: (code: string) => boolean;
@@ -73,7 +75,7 @@ const POSSIBLE_CODE = /^[^.,]{3,}$/;
 /** Whoever has typed it goes on meanwhile. */
 const LOOKUP_TIMEOUT_MS = 2000;
 
-/** Calls a method that only reads, and returns its first row. Undefined without one, or without an answer in two seconds. */
+/** Undefined, without a message, if there is no row or no answer within two seconds. */
 const fetchFirstRow = async (method: string, args: Row): Promise<Row | undefined> =>
   rowsOf(await webservice.call<Row[]>(method, args, { silent: true, ms: LOOKUP_TIMEOUT_MS }))?.[0];
 
@@ -99,48 +101,45 @@ async function fetchIsSerialOrLot(number: string): Promise<boolean> {
 }
 
 /**
- * Decides what typed and scanned texts mean: a code, or a quantity. A scan is always a code; digits typed after it are
- * its quantity, unless the user has typed a quantity before the first code: then each is that of the next code. While
- * he is asked, further input waits.
+ * Decides what typed and scanned texts mean: a code, or a quantity and whose. A scan is always a code. A typed quantity
+ * is that of the code before it. But if the user has typed the record's first quantity before any code, each one is the
+ * next code's, and so is always one with a blank after it: "3 8690…". While he is asked what he means, further input
+ * waits.
  */
 export class CodeInput implements KeyListener {
   /** What the code field shows. */
   readonly fieldText = new Observable('');
-  /** Whose quantity the shown text is. Undefined: it is none. */
+  /** Whose quantity the shown text is: the last code's or the next one's. Undefined: it is none. */
   readonly quantityOwner = new Observable<'last' | 'next' | undefined>(undefined);
   readonly keys = new KeyStream(this);
   /** The last code was scanned, not typed. */
   private followsScan = false;
   /** A code has been taken before. */
   private followsCode = false;
-  /** The quantity last given to the owner, and the one that it has replaced. */
+  /** The quantity last given to `lastScanQuantity`, and the one that it has replaced. */
   private reportedQuantity = '';
   private previousQuantity = '';
-  /** The next code's quantity, after which the return key was pressed. */
+  /** The next code's quantity, which stays in the field after the return key. */
   private keptQuantity = '';
 
   constructor(public options: CodeInputOptions) {}
 
-  /** Returns the decimals and the decimal mark of typed quantities. */
   private get numberRules() {
     return { decimals: decimalsFor('miktar'), decimalMark: decimalMark() };
   }
 
-  /** Returns whether no code has been read into the record since it was opened. */
+  /** Whether no code has been read into the record since it was opened. */
   get isFirstCode(): boolean {
     return !this.followsCode && !this.options.lastScanQuantity?.acceptsQuantity;
   }
 
-  /** From now on typed digits are the next code's quantity, as long as the record is open. */
+  /** From now on takes each typed quantity for the next code. */
   expectQuantityFirst(): void {
     const { lastScanQuantity } = this.options;
     if (lastScanQuantity) lastScanQuantity.quantityComesFirst = true;
   }
 
-  /**
-   * Returns whose quantity a typed text is: that of the last code or of the next one, for which a blank after it also
-   * stands. Undefined if it is no quantity, or neither can have one.
-   */
+  /** Returns whose quantity a typed text is. Undefined if it is none, or if that code can't have one. */
   private findOwnerOf(text: string): 'last' | 'next' | undefined {
     const { lastScanQuantity, acceptsQuantityPrefix } = this.options;
     if (!looksLikeQuantity(text.trim())) return undefined;
@@ -173,8 +172,8 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Passes the quantity typed so far to `lastScanQuantity`, which sets it for the code that was scanned last; does
-   * nothing if it hasn't changed. An empty one brings back the quantity that counted before the typing.
+   * Sets the last code's quantity while the user types it, if it has changed. An empty text brings back the one that
+   * counted before the typing.
    */
   private reportQuantity(quantity: string): void {
     const { lastScanQuantity } = this.options;
@@ -224,9 +223,8 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes a scanned text as a code, whatever it looks like. What was typed before it counts as the last code's
-   * quantity, this one's, or a code of its own; if it can't be any of these, the user is told that it was ignored. If
-   * he is being asked something about a quantity, waits for his answer.
+   * Takes a scanned code. What was typed before it counts as the last code's quantity, this one's, or a code of its
+   * own; if it can't be any of these, the user is told that it was ignored.
    */
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
     this.keptQuantity = '';
@@ -248,7 +246,7 @@ export class CodeInput implements KeyListener {
     }, true);
   }
 
-  /** Does what `onScanned` says, once it is clear which part was scanned. */
+  /** Takes a scan of which it is clear where the code begins. */
   private takeScanned({ code, typedBefore }: Scan): void {
     const before = typedBefore || this.takeKeptQuantity();
     if (looksLikeQuantity(before.trim())) this.takeQuantityAndCode(before, code, true);

@@ -4,9 +4,8 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 
 /**
- * Asks the user whether the quantities above 1000 among these rows are right, all in one question; false if he says no
- * or leaves. Returns true without asking if there are none, or none above the largest that he has confirmed since the
- * app was started. Changes no quantity.
+ * Asks the user whether the quantities above 1000 among these rows are right, all in one question. Doesn't ask about
+ * those up to the largest that he has confirmed since the app was started.
  */
 export async function confirmLargeQuantities(
   rows: readonly { no: string; miktar?: string }[],

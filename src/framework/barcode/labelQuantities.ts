@@ -15,9 +15,8 @@ export interface LabelWithQuantity {
 }
 
 /**
- * Returns what one label adds if it has a weight or quantity in itself, such as "3". Undefined if that is 1, and for all
- * other codes.
- * `amount`: what the server has added for the entry.
+ * Returns what one label adds if it has a weight or quantity in itself, such as "3". Undefined if that is 1, and for
+ * all other codes. `amount`: what the server has added for the entry.
  */
 export function findQuantityInLabel(
   { no = '', miktar = '1', kareBarkod: definition }: ScanEntry,

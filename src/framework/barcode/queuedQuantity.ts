@@ -8,17 +8,12 @@ export const QUANTITY_KIND = 'miktar';
 
 const NO_PRODUCT = 'Ürünü okunamadı, miktarı yazılmadı.';
 
-/** The quantity of a scanned product, which can be typed before the server has answered. */
 interface QueuedQuantity extends LastScanQuantity {
-  /**
-   * Sets a queued quantity when its turn has come. Returns true, or the text to show if that isn't possible. Asks the
-   * user first if the number can count labels.
-   */
+  /** Call it when the turn of a queued quantity has come. Returns true, or the text to show if it can't be set. */
   applyQueuedQuantity: (entry: ScanEntry) => Promise<true | string>;
 }
 
 interface ProductOptions extends Pick<LastScanQuantity, 'describeCode'> {
-  /** Returns the quantity that counts again if the typed digits turn out to be a code. */
   currentQuantity?: () => string | undefined;
   /** Returns the product's label if that has a weight or quantity in itself. */
   findLabel?: () => LabelWithQuantity | undefined;
@@ -26,9 +21,8 @@ interface ProductOptions extends Pick<LastScanQuantity, 'describeCode'> {
 
 /**
  * Returns an object that takes the quantity typed for a scanned product, also before the server has answered. While
- * codes are waiting, the quantity joins them in the queue, whose owner has to call `applyQueuedQuantity` when its turn
- * comes; else it is set at once. Asks the user whether a number counts labels that have a quantity in themselves; shows
- * nothing else.
+ * codes are waiting, the quantity joins them in the queue, and the queue's owner calls `applyQueuedQuantity`; else it
+ * is set at once. Asks the user whether a number counts labels that have a quantity in themselves; shows nothing else.
  */
 export function createQueuedQuantity(
   queue: ScanQueue<any>,
@@ -51,6 +45,7 @@ export function createQueuedQuantity(
     return hasProduct() ? setQuantity(meant ?? '') : translate._(NO_PRODUCT);
   };
   return {
+    // The screen can also let the queue take quantities itself, and the user types them alike.
     get quantityComesFirst() {
       return queue.quantityComesFirst;
     },

@@ -4,7 +4,11 @@ import { type CallOutcome, webservice } from '@/core/webservice';
 
 /** Sends calls of scanned codes. Tests replace it. */
 export interface ScanTransport {
-  /** Calls the server without showing messages. `ms`: how long to wait for the answer. */
+  /**
+   * Calls the server once, without messages: the list of codes shows how each of them fares. If the login has ended,
+   * returns "unknown" with `unsent`, as for a call that never left the device, so that the caller repeats it after the
+   * next login. `ms`: how long to wait for the answer.
+   */
   send(method: string, args: Row, ms?: number): Promise<CallOutcome>;
   /** Waits three seconds, then checks the connection. */
   waitBeforeRetry(): Promise<void>;
@@ -16,15 +20,8 @@ const CHANGE_TIMEOUT_MS = 30 * SECONDS;
 /** How long to wait for a call that only reads, at the first, second and third try. */
 const READ_TIMEOUTS_MS = [4 * SECONDS, 10 * SECONDS, CHANGE_TIMEOUT_MS];
 
-/**
- * Calls the server once, without showing messages. If the login has ended, returns "unknown" with `unsent`, as for a
- * call that never left the device, so that the caller repeats it after the next login. `ms`: how long to wait for the
- * answer, usually 30 seconds.
- */
 async function sendSilently(method: string, args: Row, ms = CHANGE_TIMEOUT_MS): Promise<CallOutcome> {
-  // No messages: the list of codes shows how each of them fares.
   const answer = await webservice.call(method, args, { silent: true, ms });
-  // The server has done nothing, so the call is repeated after the next login.
   return answer.state === 'refused' && answer.isLoginLost ? { state: 'unknown', unsent: true } : answer;
 }
 
@@ -45,7 +42,7 @@ export class ScanCalls {
 
   constructor(readonly transport: ScanTransport = scanTransport) {}
 
-  /** Ends all repeating. To be called when the screen is closed. */
+  /** Call it when the screen is closed. */
   close(): void {
     this.isClosed = true;
   }

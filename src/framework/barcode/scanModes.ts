@@ -90,7 +90,6 @@ export function createScanEntry(
   quantity: string,
   definitionKey = '',
 ): ScanEntry | undefined {
-  // With a definition of the company's own, blanks and digits can be parts of the code.
   const { no, miktar } = mode.quantity && !definitionKey ? parseQuantityAndCode(text) : { no: text.trim() };
   if (!no) return undefined;
   const countsAsOne = mode.quantity !== 'said' && mode.quantity !== 'rest';

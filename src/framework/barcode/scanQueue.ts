@@ -120,7 +120,6 @@ interface TypedQuantity {
   previousQuantity?: string;
 }
 
-/** A typed quantity is sent when no further key has followed for so long. */
 const TYPING_PAUSE_MS = 2000;
 
 const isOnline = (): boolean => !connection.get().connectionLostFlag;
@@ -155,13 +154,14 @@ const isSameCodeOfOtherKind = (a: QueuedCode, b: QueuedCode): boolean =>
   parseQuantityAndCode(codeTextOf(a)).no === parseQuantityAndCode(codeTextOf(b)).no &&
   (a.kind !== b.kind || a.entry.turu !== b.entry.turu);
 
-/** Returns whether a queued code corrects the quantity of this log entry. */
 const isCorrectionOf = (logEntry: ScanLogEntry, { entry }: QueuedCode): boolean =>
   entry.corrects?.id === logEntry.id;
 
 /**
  * Holds the codes scanned into one record and sends them one after the other. A failed code plays a sound and stays,
- * while the others go on. Belongs to the open record, not to the component that shows it.
+ * while the others go on; one that failed for lack of a connection or login is sent again once it is back. A quantity
+ * above 1000, and above all that the user has confirmed since the app was started, counts as failed until he confirms
+ * it with `retry`. Belongs to the open record, not to the component that shows it.
  */
 export class ScanQueue<Kind extends string = string> implements LastScanQuantity {
   /** Codes that aren't stored on the server yet, oldest first. */
@@ -186,11 +186,7 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     private readonly playsSound = false,
   ) {}
 
-  /**
-   * Adds a code, to be sent in the background after those before it. A quantity above 1000, and above all that the user
-   * has confirmed since the app was started, isn't sent: it plays a sound and counts as failed until he confirms it
-   * with `retry`.
-   */
+  /** Adds a code, to be sent in the background after those before it. */
   add(kind: Kind, entry: ScanEntry): void {
     this.finishTyping();
     this.lastScanId = nextTimestamp();
@@ -219,7 +215,6 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     this.isPaused = true;
   }
 
-  /** Goes on sending after `pause`. */
   resume(): void {
     this.isPaused = false;
     this.startSending();
@@ -244,7 +239,7 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     this.startSending();
   }
 
-  /** Marks codes as failed and left out: they are no longer sent by themselves, only by `retry` and `retryAll`. */
+  /** Marks codes as failed and left out: only `retry` and `retryAll` send them again. */
   leaveOut(codes: readonly QueuedCode<Kind>[]): void {
     for (const { id } of codes) this.updateCode(id, { state: 'failed', leftOut: true });
   }
@@ -279,7 +274,6 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     this.startSending();
   }
 
-  /** Returns the failed codes, oldest first. */
   get failedCodes(): readonly QueuedCode<Kind>[] {
     return this.codes.get().filter(scan => scan.state === 'failed');
   }
@@ -311,13 +305,9 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     );
   }
 
-  /** Returns whether a code has failed; by default the one that was read last. */
   hasFailed = (id = this.lastScanId): boolean => this.findCode(id)?.state === 'failed';
 
-  /**
-   * Returns whether a quantity can be typed for the code that was scanned last. False if the user has removed that
-   * code.
-   */
+  /** Whether a quantity can be typed for the last code. False if the user has removed that. */
   get acceptsQuantity(): boolean {
     const { lastScan, lastScanId } = this;
     const isGone = lastScanId > 0 && !this.findCode(lastScanId) && !this.findLogEntry(lastScanId);
@@ -330,9 +320,9 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
   }
 
   /**
-   * Sets the quantity of the code that was scanned last while the user types it, in place of the present one; it is
-   * sent after a pause of two seconds. An empty text brings back the previous quantity. Does nothing if nothing was
-   * scanned. Tells the user if this code's quantity can't be changed.
+   * Sets the last code's quantity while the user types it; it is sent after a pause of two seconds. An empty text
+   * brings back the previous one. Does nothing if nothing was scanned. Tells the user if this code's quantity can't be
+   * changed.
    */
   typeQuantity(text: string): void {
     const { lastScan } = this;
@@ -359,10 +349,7 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     this.setQuantityOf(logEntry, quantity);
   }
 
-  /**
-   * Sends the quantity that waits for further digits in the background, without waiting for them. Does nothing if there
-   * is none. A quantity above 1000 that the user hasn't confirmed counts as failed instead.
-   */
+  /** Sends the quantity that waits for further digits, if there is one, in the background. */
   private sendTypedQuantity(): void {
     clearTimeout(this.typingTimer);
     this.typingTimer = undefined;
@@ -424,7 +411,6 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     return { ...scan, state: 'failed', asks: true };
   }
 
-  /** Finds a queued code by its id. */
   private findCode(id: number | undefined): QueuedCode<Kind> | undefined {
     return this.codes.get().find(scan => scan.id === id);
   }
@@ -480,15 +466,11 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     while (this.sending) await this.sending;
   }
 
-  /** Changes fields of a queued code. */
   private updateCode(id: number, changes: Partial<QueuedCode<Kind>>): void {
     this.codes.set(this.codes.get().map(scan => (scan.id === id ? { ...scan, ...changes } : scan)));
   }
 
-  /**
-   * Sends all waiting codes in the background, one after the other, and returns at once. Does nothing if that is under
-   * way, or while the queue is paused.
-   */
+  /** Sends all waiting codes in the background, unless that is under way or the queue is paused. */
   private startSending(): void {
     this.sending ??= this.sendAll().finally(() => {
       this.sending = undefined;
@@ -497,14 +479,12 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     });
   }
 
-  /** Returns whether a code waits and nothing speaks against sending it now. */
   private canSend = ({ state, entry: { corrects } }: QueuedCode): boolean => {
     // The difference to send is only known once it is clear whether an earlier correction is stored.
     const isUnclear = corrects && this.codes.get().some(one => one.unsure && isCorrectionOf(corrects, one));
     return !this.isPaused && state === 'waiting' && !isUnclear;
   };
 
-  /** Returns the oldest code that can be sent. */
   private get nextToSend(): QueuedCode<Kind> | undefined {
     return this.codes.get().find(this.canSend);
   }
@@ -523,11 +503,6 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     return areOlderCodesDone() ? undefined : this.codes.until(areOlderCodesDone);
   }
 
-  /**
-   * Sends waiting codes one after the other until none is left. Stored ones leave the queue; those that fail stay, with
-   * a sound, while the others go on. Those that failed for lack of a connection or login are sent again once it is
-   * back.
-   */
   private async sendAll(): Promise<void> {
     for (;;) {
       const { nextToSend } = this;
@@ -584,7 +559,6 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
    * user has typed a quantity for it meanwhile, queues that as the next to be sent.
    */
   private completeCode(scan: QueuedCode<Kind>): void {
-    // If the same code was refused before in another mode, that failure is settled now.
     const refused = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, scan));
     this.codes.set(this.codes.get().filter(one => one !== scan && one !== refused));
     const logEntry = this.findLogEntry(scan.id);
@@ -609,8 +583,8 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
   }
 
   /**
-   * Waits until there is a connection, three seconds at least, then sends the codes again that failed for lack of one,
-   * without asking. Leaves out those that the user has gone on without. If the queue is paused, they wait for `resume`.
+   * Waits until there is a connection, three seconds at least, then sends `unsentCodes` again. If the queue is paused,
+   * they wait for `resume`.
    */
   private async retryWhenOnline(): Promise<void> {
     do await scanTransport.waitBeforeRetry();

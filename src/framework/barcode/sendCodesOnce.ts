@@ -47,12 +47,7 @@ export async function sendCodesOnce(
   return isLost ? { ...sent, missing: await findMissingCodes(context, entries, sent.before) } : sent;
 }
 
-/**
- * Sends the codes, unless the record shows that an earlier try without an answer has added them. May ask the user about
- * quantities of lots. Undefined if he declines that or the editing session can't be rebuilt, which he knows. The caller
- * shows other failures. `unsent` is set after the first try without an answer: the codes may be sent again; after the
- * second he has to check the lines.
- */
+/** Sends the codes as `sendCodesOnce` promises, and returns the same without `missing`. */
 async function sendUnlessStored(
   context: EditContext,
   kind: string,
@@ -93,7 +88,6 @@ async function findMissingCodes(
   linesBefore: Map<LineId, Row>,
 ): Promise<RefusedCode[]> {
   const lines = session.linesChangedSince(linesBefore).map(({ line }) => line);
-  // No line has changed, so none is stored and all are sent again.
   if (!lines.length) return [];
   const isOnLine = async ({ no, miktar }: Row): Promise<boolean | undefined> => {
     if (toBigOrZero(miktar).lt(0) || lines.some(({ barkodListesi }) => barkodListesi?.includes(no)))
