@@ -21,7 +21,10 @@ export interface PendingVariants {
   cells: CellQuantities;
 }
 
-/** What every function that reads or changes an open document is given. */
+/**
+ * What every function that reads or changes an open document is given. Changes go to the server's editing session; only
+ * a save stores them.
+ */
 export interface DocumentContext extends EditContext {
   session: DocumentSession;
   setup: DocumentSetup;

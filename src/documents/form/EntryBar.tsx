@@ -8,7 +8,7 @@ import type { OpenDocument } from './openDocument';
 
 /**
  * Opens the list of products, with stock levels of the document's warehouse, waits until it is closed, and adds the
- * selected products to the document as lines. Adds nothing if the user leaves the list. Saves nothing.
+ * selected products to the document as lines.
  */
 export async function selectProducts(document: OpenDocument): Promise<void> {
   const { setup, form, session } = document;
@@ -25,7 +25,7 @@ export async function selectProducts(document: OpenDocument): Promise<void> {
 
 /**
  * Opens the list of services that the company sells or, for a purchase, buys; waits until it is closed, and adds the
- * selected ones to the document as lines. Adds nothing if the user leaves the list.
+ * selected ones to the document as lines.
  */
 async function selectServices(document: OpenDocument): Promise<void> {
   const { type, turu } = document.setup;
@@ -78,7 +78,6 @@ const MODES_ENTERED_ON_LINE = ['123S', '123L'];
 /** The barcode bar, and buttons for adding lines in bulk or from lists. */
 export function EntryBar({ document }: { document: OpenDocument }) {
   const { setup, session, scanQueue } = document;
-  /** Returns why a mode can't be used for this document. Undefined if it can. */
   const refuseMode = (key = '') =>
     setup.subKind?.serialsOnLine && MODES_ENTERED_ON_LINE.includes(key)
       ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'

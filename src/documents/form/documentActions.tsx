@@ -37,7 +37,7 @@ import {
 /**
  * Carries out an entry of the document's menu and waits until that is finished: it shows totals by unit, applies
  * promotions, adds returned goods or transfers other documents. Tells the user the outcome, and shows the changed
- * header. Doesn't check his rights, and saves nothing.
+ * header. Doesn't check his rights.
  */
 export async function runDocumentAction(document: OpenDocument, key: ActionKey): Promise<void> {
   const { context, setup, session } = document;

@@ -42,10 +42,7 @@ export class DocumentForm {
   /** Names of the read-only fields on the page with the totals. */
   private readonly totalFields: string[];
 
-  /**
-   * Creates the form from the document's pages and the header in its session. The caller shows `model`. Sends nothing
-   * yet.
-   */
+  /** Creates the form from the document's pages and the header in its session. The caller shows `model`. */
   constructor(private readonly document: OpenDocument) {
     const { pages, setup, session, app } = document;
     const headerFields = pages.filter(page => !page.tagname).flatMap(page => page.alanlar);
@@ -125,8 +122,8 @@ export class DocumentForm {
   }
 
   /**
-   * Returns the form's definition. By its rules each value that the user changes is sent at once, the totals are read
-   * from the server whenever he opens their page, and withholding is offered on its page.
+   * Returns the form's definition. By its rules the totals are read from the server whenever the user opens their page,
+   * and withholding is offered on its page.
    */
   private createDefinition(): FormBase {
     const { document, serverFields } = this;
@@ -178,9 +175,8 @@ export class DocumentForm {
   }
 
   /**
-   * Lets the server propose the usual rate of withheld income tax, and asks the user whether to apply it: once for an
-   * open document, also after a no. If the server doesn't answer or proposes nothing, the next call tries again.
-   * Doesn't ask for a stored document, and does nothing for a read-only one.
+   * Asks the user whether to apply the usual withholding of income tax: once for an open document, also after a no. If
+   * there was nothing to ask, the next call tries again. Does nothing for a read-only document.
    */
   async offerWithholding(): Promise<void> {
     const { document, serverFields } = this;

@@ -32,8 +32,8 @@ export interface DocumentTotal {
 
 /**
  * Returns the document's present total with VAT in its own currency: the server's or, after a change, the sum of the
- * lines. Asks nobody. Undefined without lines, without the right to see amounts, and while only the server could tell
- * it, as with a discount on the whole document.
+ * lines. Undefined without lines, without the right to see amounts, and while only the server could tell it, as with a
+ * discount on the whole document.
  */
 export function documentTotal({ session, setup }: DocumentContext): DocumentTotal | undefined {
   const { lines, shownLines } = session;
@@ -44,9 +44,8 @@ export function documentTotal({ session, setup }: DocumentContext): DocumentTota
 }
 
 /**
- * Returns whether the total isn't known here, so that the whole record has to be read for it; reads nothing itself.
- * Also for a user who may not see amounts if there are discounts: he is warned if they exceed the goods. False without
- * lines.
+ * Returns whether the total isn't known here, so that the whole record has to be read for it. Also for a user who may
+ * not see amounts if there are discounts: he is warned if they exceed the goods. False without lines.
  */
 const needsTotalFromServer = (context: DocumentContext): boolean => {
   const { shownLines, footers, areTotalsCurrent } = context.session;
@@ -173,8 +172,8 @@ export class DocumentOverview {
   }
 
   /**
-   * Fetches the total, if it can't be added up here, and then the promotions, and shows both. Without an answer for the
-   * total it leaves out the promotions, too; the next change tries again. Shows no message.
+   * Fetches the total, if it can't be added up here, and then the promotions, and shows both. Shows no message if that
+   * fails.
    */
   private async fetchTotalAndPromotions(): Promise<void> {
     const { session } = this.context;

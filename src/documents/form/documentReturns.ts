@@ -15,7 +15,7 @@ import type { OpenDocument } from './openDocument';
 
 /** What an open return document does with the lines of earlier sales or purchases that the user selects for it. */
 export class DocumentReturns {
-  /** Asks the user which serials, lots or variants of a line are returned, if not all are. The screen sets this. */
+  /** The screen sets this. */
   askForDetails: AskForReturnedDetails = async () => undefined;
   /** The lines of sales or purchases that were selected so far, as their list showed them. */
   readonly selectedLines: Row[] = [];
@@ -51,9 +51,8 @@ export class DocumentReturns {
   }
 
   /**
-   * Adds selected lines of earlier sales or purchases to the open return, at the price that was paid then, and shows
-   * how many were added. May ask which serials or variants are returned, and at which exchange rate. The document isn't
-   * saved by that.
+   * Adds selected lines of earlier sales or purchases to the return, as `addReturnLines` does, and shows how many were
+   * added.
    */
   async addSelected(rows: Row[]): Promise<void> {
     const { document } = this;
@@ -69,10 +68,6 @@ export class DocumentReturns {
       );
   }
 
-  /**
-   * Returns why a line can't be returned as it is now, such as "en fazla 3": more than was sold. Undefined if it can,
-   * and for lines that weren't selected in the list.
-   */
   findProblem = (line: AnyDocumentLine | Row): string | undefined =>
     findReturnProblem(this.document.context, this.selectedLines, line);
 }

@@ -31,8 +31,8 @@ type RateKind = Exclude<keyof DayRates, '_key'>;
 type RateChange = readonly [currency: unknown, was: unknown, now: unknown];
 
 /**
- * Asks the user whether exchange rates shall be updated to the new date, and shows each: "$: 41,20 → 42,05". False if
- * he says no or leaves; also without asking if none would change or he may not change rates. Changes nothing itself.
+ * Asks the user whether exchange rates shall be updated to the new date, and shows each: "$: 41,20 → 42,05". False
+ * without asking if none would change or he may not change rates.
  */
 async function confirmNewRates(
   { setup, app, ensureSession }: DocumentContext,
@@ -64,8 +64,8 @@ interface RatesBefore {
   rates: RatesByLine;
 }
 /**
- * Returns the document's present date, currency and exchange rates, with those of its lines, from memory. Call it
- * before a change, and pass the result to the functions below after it.
+ * Returns the document's present date, currency and exchange rates, with those of its lines. Call it before a change,
+ * and pass the result to the functions below after it.
  */
 export function currentRates({ session }: DocumentContext): RatesBefore {
   const { document, editLogWithUnanswered, protocol } = session;
@@ -168,8 +168,8 @@ export async function askWhichDocumentRate(context: DocumentContext, before: Rat
 }
 
 /**
- * Sends these exchange rates for the document and its lines, as far as they differ from the present ones. Doesn't ask
- * whether to; shows refusals.
+ * Sends these exchange rates for the document and its lines, as far as they differ from the present ones. Shows
+ * refusals.
  */
 async function applyRates(context: DocumentContext, rates: RatesByLine): Promise<void> {
   const { session } = context;
@@ -184,9 +184,8 @@ async function applyRates(context: DocumentContext, rates: RatesByLine): Promise
 }
 
 /**
- * Fetches all currencies' exchange rates of a day, by default the document's date. Returns two functions: `rateOf`
- * finds a currency's rate of a kind, `kindOf` which of that day's rates a number is. Without an answer asks the user
- * whether to try again; if he gives up, they find nothing.
+ * Fetches all currencies' exchange rates of a day, by default the document's date. Without an answer asks the user
+ * whether to try again; if he gives up, `rateOf` and `kindOf` find nothing.
  */
 async function fetchRatesOfDay(context: DocumentContext, day: unknown = context.session.document?.tarih) {
   const { setup, app } = context;
@@ -268,7 +267,7 @@ interface AgreedRate {
 
 /**
  * Returns the exchange rate that the document itself gets if its lines have these rates: theirs or, if they differ, the
- * average weighted by their amounts. Only lines in the document's currency count; undefined without one. Sends nothing.
+ * average weighted by their amounts. Only lines in the document's currency count; undefined without one.
  */
 function documentRateFor({ session }: DocumentContext, rates: RatesByLine): string | undefined {
   const lines = [...session.linesById()].flatMap(([id, line]) => {

@@ -38,7 +38,6 @@ async function askForFreeQuantity(
   const { session, app } = context;
   await takeBackAddition(context, { id, line, addedQuantity: rest });
   if (!toBigOrZero(session.findLine(id)?.miktar).eq(miktar)) return;
-  // The free line couldn't be reduced, so the added one has to go again.
   for (const one of added) await takeBackAddition(context, one);
   const left = added.find(one => session.findLine(one.id));
   const text = left && translate._('%s fazladan eklendi, son kalemi silin.', { r: [lineName(left.line)] });

@@ -29,7 +29,7 @@ const ACCOUNT = '_key_scf_carikart';
 
 /**
  * Asks the user what the server wants to know about a header change, such as whether a payment plan's prices count.
- * Returns true only if he agrees, false if he leaves; a notice always gives true. Sends nothing: the caller does.
+ * Returns true only if he agrees, false if he leaves; a notice always gives true.
  */
 async function askHeaderQuestion(
   context: DocumentContext,

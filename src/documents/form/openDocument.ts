@@ -413,11 +413,7 @@ export class OpenDocument extends SessionRecord<
     };
   }
 
-  /**
-   * Shows the user what is different after the document was built up again, or a colleague has changed it, and asks
-   * whether to go on. Returns false if he wants to look at the document first; true without asking if nothing is
-   * different.
-   */
+  /** Returns true without asking if nothing is different. */
   async confirmRebuilt(
     result: ReplayResult,
     { totals, titles = {} }: DocumentDraft,
@@ -466,20 +462,12 @@ export class OpenDocument extends SessionRecord<
     return this.sources.confirmUnchanged();
   }
 
-  /**
-   * Checks the document, asks the user to confirm it and, for an invoice, how it is paid. Returns what is sent with the
-   * save; undefined if it can't be saved now, and he knows why.
-   */
   prepareSave = async (): Promise<Row | undefined> => {
     // Users rarely open the page that offers the withholding.
     if (withholdsIncomeTax(this) && toBigOrZero(this.session.document!.stopajyuzde).eq(0))
       await this.headerForm!.offerWithholding();
     return prepareSave(this.context, this.saveChecks);
   };
-  /**
-   * Saves the document, asks the user what the server wants to know about it, and sends his answers. The caller shows a
-   * refusal.
-   */
   sendSave = (prepared: Row): Promise<CallOutcome<any>> => sendSave(this.context, prepared);
 
   /**

@@ -49,7 +49,7 @@ export const SOURCE_OF_ACTION: Partial<Record<ActionKey, [type: SifType, are?: '
   irsaliye: ['IRS'],
 };
 
-/** An entry of the document's menu. `right`: who may use it. */
+/** An entry of the document's menu. `right`: who may use it; everybody without one. */
 export interface ActionItem {
   key: ActionKey;
   text: string;
@@ -57,7 +57,6 @@ export interface ActionItem {
   right?: string;
 }
 
-/** Without a `right` everybody may use the entry. */
 const createAction = (
   key: ActionKey,
   text: string,
@@ -248,7 +247,7 @@ function transferRefusal({ subKind }: DocumentSetup, key: ActionKey): string | u
 /**
  * Opens the list of documents or lines, waits until the user has selected some, and transfers their lines into the open
  * document, at the exchange rates of theirs. Shows what was added or refused. Returns the selected rows, also if some
- * were refused; [] if he selects none or the whole transfer fails. Saves nothing.
+ * were refused; [] if he selects none or the whole transfer fails.
  */
 export async function selectAndTransfer(context: DocumentContext, key: ActionKey): Promise<AnyDocumentRow[]> {
   const { setup, session, app } = context;
@@ -391,8 +390,8 @@ async function fetchOrderByNumber(
 }
 
 /**
- * Returns true, after telling the user, if an order has delivery slips: its goods have to be transferred from those, or
- * they would leave twice. False for an order without, for [], and if the open document is a delivery slip itself.
+ * Returns true, after telling the user, if an order has delivery slips. False for an order without, for [], and if the
+ * open document is a delivery slip itself.
  */
 function refuseIfOnDeliverySlip({ setup, app }: DocumentContext, [order]: OrderRow[]): boolean {
   const why = order && setup.type !== 'TSL' && deliverySlipRefusal(order);
@@ -401,7 +400,7 @@ function refuseIfOnDeliverySlip({ setup, app }: DocumentContext, [order]: OrderR
 }
 /**
  * Reads the order with this key from the server, and returns it as its list shows it, in an array; [] if it can't be
- * read. Undefined, after telling the user, if its delivery slips have to be transferred instead. Transfers nothing.
+ * read. Undefined, after telling the user, if its delivery slips have to be transferred instead.
  */
 export async function fetchTransferableOrder(
   context: DocumentContext,

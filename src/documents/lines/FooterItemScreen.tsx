@@ -20,8 +20,8 @@ interface Props {
 const footersPageOf = ({ pages }: OpenDocument) => pages.find(one => one.tagname === 'm_altlar');
 
 /**
- * Creates the editor of a discount or cost; without `item`, of a new one. It is read-only if the user may not change
- * them. Shows and sends nothing: the caller opens it with `openForEditing`.
+ * Creates the editor of a discount or cost, read-only if the user may not change them. The caller opens it with
+ * `openForEditing`.
  */
 export function createFooterEditor({ componentId, document: record, item }: Props): LineEditor {
   const { session, settings } = record;

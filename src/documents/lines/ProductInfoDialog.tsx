@@ -77,7 +77,6 @@ function useListPrices(
 /** Get the further numbers if the user types "5+3" into the first one. */
 const FURTHER_DISCOUNTS = ['indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
-/** Shows prices of a line that was just added, with fields to change it. */
 export function ProductInfoDialog({ document, id, edit, close }: Props) {
   const { setup, context } = document;
   const { height } = useWindowDimensions();

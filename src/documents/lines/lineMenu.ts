@@ -35,10 +35,7 @@ export interface MenuEntry {
 export const openLine = (document: OpenDocument, id: LineId) =>
   navigation.push('Scf2201Kalemler', { document, id });
 
-/**
- * Asks the user whether to delete a line, deletes it on the server and tells him the outcome. `name`: what the question
- * calls it.
- */
+/** Tells the user the outcome. `name`: what the question calls the line. */
 async function confirmAndDeleteLine(document: OpenDocument, id: LineId, name: string) {
   if (!(await confirmRemoval(document.context.app, name))) return;
   if (await deleteLine(document.context, id)) document.highlightedLine.set(undefined);
@@ -53,7 +50,6 @@ function productEntries(document: OpenDocument, id: LineId, line: AnyDocumentLin
   const { _key, stokkartkodu, hizmetkartkodu, aciklama } = productOrServiceOf(line);
   const dataScreen = { _key: keyTextOf(_key), stokkartkodu, aciklama };
   const birimadi = lineUnits(line).units[0]?.[1];
-  /** Returns an entry that opens a screen about the product. */
   const screenEntry = (
     key: string,
     text: string,
@@ -139,7 +135,7 @@ function productEntries(document: OpenDocument, id: LineId, line: AnyDocumentLin
 
 /**
  * Returns the menu entries by which serials or lots of a line are entered, and the one that opens the line itself.
- * Opens nothing. Undefined if its product has none, the lines are locked, or the document is a request.
+ * Undefined if its product has none, the lines are locked, or the document is a request.
  */
 function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | undefined {
   const { setup, session, linesLocked } = document;
@@ -153,7 +149,6 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
    * before, such as another warehouse.
    */
   const fetchTrackedLine = async () => {
-    // They lie in the warehouse, and another one may just have been chosen.
     await showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
     // Codes that were scanned just before are in the line by now.
     const now = session.findLine(id) ?? line;

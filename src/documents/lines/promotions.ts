@@ -32,10 +32,7 @@ export const promotionTypeNames = [
 export const mayApplyPromotions = (setup: DocumentSetup): boolean =>
   isNewOrCopy(setup) && canHavePromotions(setup) && setup.hasRight('scf.scf2620.05');
 
-/**
- * Fetches the promotions that fit the document's lines and haven't been applied. [] if there are none, undefined if the
- * server refuses or doesn't answer. The user is told why, but not with `silent`.
- */
+/** Fetches the promotions that fit the document's lines and haven't been applied. */
 export async function fetchPromotions(
   { session, app }: DocumentContext,
   { silent = false } = {},
@@ -68,8 +65,7 @@ type ChosenGift = Omit<PromotionGift, 'birimkey'> &
 
 /**
  * Returns the gifts for which the user has entered a quantity, as they are sent, and in `refusal` why he can't have
- * them: too many pieces, or several products where only one is allowed. `gifts` is [] if he has entered nothing. Shows
- * and sends nothing.
+ * them: too many pieces, or several products where only one is allowed. `gifts` is [] if he has entered nothing.
  */
 export function selectedGifts(
   promotion: Partial<Promotion>,

@@ -84,10 +84,6 @@ export async function cancelDocument(
   );
 }
 
-/**
- * Returns the menu entry that cancels a document on the server, after asking the user, and reads the list again. Users
- * without the right to it don't see it.
- */
 export const cancelAction = (cancellation: Cancellation): ListAction<CancellableRow> => ({
   key: 'iptalet',
   text: 'İptal Et',

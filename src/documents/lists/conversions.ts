@@ -77,10 +77,7 @@ const CANCELLED = 'scf02334';
 export const cancelledRefusal = (row: Pick<AnyDocumentRow, 'iptal'>): string | undefined =>
   row.iptal === 'X' ? CANCELLED : undefined;
 
-/**
- * Returns how an order becomes another document; makes none itself. By default only an accepted order can that isn't
- * wholly shipped and has no delivery slips. `kindFor` returns the new document's `turu`, or a question for the user.
- */
+/** By default only an accepted order can be converted that isn't wholly shipped and has no delivery slips. */
 const orderConversion = (
   into: SifType,
   kindFor: Conversion<OrderRow>['kindFor'],
@@ -127,10 +124,6 @@ const shippedRefusal = (
 ): string | undefined =>
   hasKey(row.irsaliyefisno) || hasKey(row._key_scf_irsaliye) ? 'scf03641' : undefined;
 
-/**
- * Returns how a delivery slip becomes another document; makes none itself. Only a slip can that has no dispatch note
- * yet. `kindFor` returns the new document's `turu`, or a question for the user.
- */
 const deliverySlipConversion = (
   into: SifType,
   kindFor: Conversion<DeliverySlipRow>['kindFor'],

@@ -51,7 +51,6 @@ const offerLocks = [
 
 /** What these lists load before their first page. */
 interface LinkedLines {
-  /** Restricts the list to lines that are linked with the document that it was opened for. */
   linked?: RequestPart;
 }
 

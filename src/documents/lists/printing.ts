@@ -12,7 +12,6 @@ type UserSettingsSource = Pick<AppServices, 'userSettings'>;
 /** Code of the report that prints an invoice. */
 const INVOICE_REPORT = 'scf2201c';
 
-/** Returns whether a field's value starts with a text. False if the row doesn't have the field. */
 const startsWith = (text: string | undefined, start: string): boolean => String(text ?? '').startsWith(start);
 
 /**
@@ -29,8 +28,8 @@ const PRINTABLE_INVOICE_KINDS = ['1', '2', '3', '5', '6', '10', '15'];
 const PRINTABLE_NOTE_KINDS = ['2', '3', '5', '6', '13'];
 
 /**
- * Returns how to fetch the official PDF of an electronic invoice; fetches nothing. Undefined if it isn't electronic, or
- * if the company prints its own report instead.
+ * Returns how to fetch the official PDF of an electronic invoice. Undefined if it isn't electronic, or if the company
+ * prints its own report instead.
  */
 function electronicInvoicePdf(
   row: PrintableInvoice,
@@ -55,8 +54,8 @@ function electronicInvoicePdf(
 }
 
 /**
- * Returns how to fetch the official PDF of an electronic dispatch note; fetches nothing. Undefined if it isn't
- * electronic, or if the company prints its own report instead.
+ * Returns how to fetch the official PDF of an electronic dispatch note. Undefined if it isn't electronic, or if the
+ * company prints its own report instead.
  */
 function electronicNotePdf(
   row: DispatchNoteRow,

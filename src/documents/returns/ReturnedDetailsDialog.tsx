@@ -8,17 +8,9 @@ import { detailName } from '@/framework/session/lineInfo';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
-import type { SoldDetail } from './returnLines';
+import type { AskForReturnedDetails, SoldDetail } from './returnLines';
 
-/**
- * Asks the user in a dialog which serials, lots or variants of a sold line are returned, `quantity` in all at most.
- * Returns those that he has chosen, with their quantities in `miktar`, never []; undefined if he leaves.
- */
-export const askForReturnedDetails = (
-  name: string,
-  details: SoldDetail[],
-  quantity: Big,
-): Promise<SoldDetail[] | undefined> =>
+export const askForReturnedDetails: AskForReturnedDetails = (name, details, quantity) =>
   openDialog<SoldDetail[]>(
     'İade Edilenler',
     close => <ReturnedDetailsDialog name={name} details={details} most={quantity} close={close} />,
@@ -27,7 +19,6 @@ export const askForReturnedDetails = (
     },
   );
 
-/** The dialog of `askForReturnedDetails`. `close` gets undefined if the user gives up. */
 function ReturnedDetailsDialog(p: {
   name: string;
   details: SoldDetail[];

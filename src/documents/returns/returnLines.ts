@@ -39,8 +39,9 @@ export type SoldDetail = Partial<
 >;
 
 /**
- * Asks the user which of a line's serials, lots or variants are returned. `quantity`: how much at most, in the main
- * unit. Undefined if he leaves: the line isn't returned.
+ * Asks the user which of a line's serials, lots or variants are returned, `quantity` in all at most, in the main unit.
+ * Returns those that he has chosen, with their quantities in `miktar`, never []. Undefined if he leaves: the line isn't
+ * returned.
  */
 export type AskForReturnedDetails = (
   name: string,
@@ -262,7 +263,7 @@ async function createReturnLine(
 
 /**
  * Returns why a line of the return can't be saved as it is now, as a text for the user: more than can be returned of
- * its sale. Undefined if it can, or if none of the `picked` sold lines belongs to it. Shows nothing.
+ * its sale. Undefined if it can, or if none of the `picked` sold lines belongs to it.
  */
 export function findReturnProblem(
   context: DocumentContext,

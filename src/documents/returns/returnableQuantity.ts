@@ -73,7 +73,7 @@ export const soldLineName = (row: SoldLineRow): string =>
 
 /**
  * Returns why the quantity that is chosen in this row can't be returned, as a text for the user: no unit, no quantity,
- * or too much. Undefined if it can, or if the row doesn't tell how its units compare. Shows nothing.
+ * or too much. Undefined if it can, or if the row doesn't tell how its units compare.
  */
 export function selectionProblem(row: SoldLineRow): string | undefined {
   const name = soldLineName(row);

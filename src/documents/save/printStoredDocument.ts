@@ -9,8 +9,8 @@ const E_ARCHIVES = ['2', '3'];
 const E_DISPATCHES = ['0', '1', '2', '3'];
 
 /**
- * Returns the call that fetches the official PDF of an electronic invoice or dispatch note; sends nothing. Undefined if
- * the document isn't electronic.
+ * Returns the call that fetches the official PDF of an electronic invoice or dispatch note. Undefined if the document
+ * isn't electronic.
  */
 function electronicPdfCall(doc: Partial<AnyDocumentHeader>): [method: string, params: Row] | undefined {
   const invoice = String(doc.efaturasenaryosu ?? '');

@@ -46,15 +46,11 @@ const showProblem = async (
   return false;
 };
 
-/** Returns whether the document has lines, after telling the user if not. */
 const checkHasLines = async ({ session, app, title }: DocumentContext): Promise<boolean> =>
   session.lines.length > 0 ||
   showProblem(app, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
 
-/**
- * Checks quantities, warehouses and fields before a save. At the first problem tells the user and returns false.
- * Changes and saves nothing.
- */
+/** Checks quantities, warehouses and fields before a save, up to the first problem. */
 async function checkDocument(
   { setup, session, app }: DocumentContext,
   { checkFields }: DocumentSaveChecks,
@@ -101,7 +97,7 @@ type PaymentStep = 'none' | 'enter' | 'stop';
 
 /**
  * Returns whether the user has to enter how the document is paid: for invoices with an account that have a payment
- * plan, whether that is for now or later, or that are paid into a cash box. Asks and shows nothing itself.
+ * plan, whether that is for now or later, or that are paid into a cash box.
  */
 export function asksForPayments({ setup, session }: DocumentContext): boolean {
   const { _key_scf_carikart, _key_scf_odeme_plani }: Partial<AnyDocumentHeader> = session.document ?? {};
@@ -110,10 +106,7 @@ export function asksForPayments({ setup, session }: DocumentContext): boolean {
   );
 }
 
-/**
- * Returns 'enter' if the user has to enter how the invoice is paid before its save, and 'none' if not. 'stop', after
- * telling him, if it has a payment plan but no account: it can't be saved then. Asks nothing.
- */
+/** Returns 'stop', after telling the user, if the invoice has a payment plan but no account. */
 function paymentStepFor(context: DocumentContext): PaymentStep {
   const { session, app } = context;
   const isPlanned = [session.document!, ...session.lines].some(row => hasRef(row._key_scf_odeme_plani));
@@ -180,7 +173,6 @@ async function askForPayments(context: DocumentContext): Promise<Row | undefined
 /**
  * Checks the document, asks the user to confirm it and, if needed, for its payments and whether an e-archive invoice is
  * sent on. Returns what is sent with the save, {} if nothing; undefined if it can't be saved now, and he knows why.
- * Saves nothing.
  */
 export async function prepareSave(
   context: DocumentContext,
@@ -196,9 +188,8 @@ export async function prepareSave(
 }
 
 /**
- * Asks the user for payments and whether an e-archive invoice is sent on, as far as this document needs it, and returns
- * the answers for the save. If the document has changed meanwhile, he has to confirm it again and begins anew.
- * Undefined if he leaves a question or it can't be saved; he knows why.
+ * Asks the user for what `prepareSave` returns, after its checks. If the document has changed meanwhile, he has to
+ * confirm it again and begins anew.
  */
 async function askForSaveParameters(
   context: DocumentContext,

@@ -62,7 +62,7 @@ const EMPTY_RANGE = { start: '', end: '' };
 
 /**
  * Collects many barcodes, serials or lots, or a range of serials. Sends nothing: answers with `{ kind, rows }`, in the
- * order of reading.
+ * order of reading, which the document's lines follow.
  */
 export function CollectCodesScreen({ componentId, title, hizliSay, parameters, ...openerProps }: Props) {
   const mode = parameters.type;
@@ -85,7 +85,6 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
   async function accept() {
     entry.current?.takeTyped();
     await waitForNumberAnswer();
-    // In the order of reading, which the document's lines follow.
     const collected = mode === 'SeriAralik' ? [range] : collectedCodes.get().toReversed();
     const shares = divideAmongLots(collectedCodes.get(), lots?.lacks ?? '0', held).quantities;
     const withoutTyped = collectedCodes.get().filter(row => row.miktar === undefined);

@@ -39,10 +39,7 @@ export function withCollectedCode(
   return rows.with(at, { ...rows[at]!, miktar: addQuantities(rows[at]!.miktar, row.miktar) });
 }
 
-/**
- * Takes the digits that are typed after a code as its quantity. They replace only what this reading has added to the
- * code's row.
- */
+/** Takes the quantity that is typed after a code, in place of what this reading has added to the code's row. */
 export class QuantityOfLastCode implements LastScanQuantity {
   /** The code that was read last. */
   private lastCode?: CollectedCode;
@@ -56,10 +53,7 @@ export class QuantityOfLastCode implements LastScanQuantity {
     return this.collected.get().some(row => row.no === this.lastCode?.no);
   }
 
-  /**
-   * Adds a code to the list on the screen, or its quantity if it is there already. A quantity that is typed next is
-   * meant for it. Sends nothing.
-   */
+  /** Adds a code to the list on the screen, or its quantity if it is there already. */
   collect(mode: CollectionMode, row: CollectedCode): void {
     const rows = this.collected.get();
     this.rowBefore = rows.find(({ no }) => no === row.no);
@@ -67,10 +61,7 @@ export class QuantityOfLastCode implements LastScanQuantity {
     this.lastCode = row;
   }
 
-  /**
-   * Sets the quantity of the code that was read last. If the code was in the list before, adds it to what was there. ""
-   * brings back the quantity that the code was read with.
-   */
+  /** An empty text brings back the quantity that the code was read with. */
   typeQuantity(quantity: string): void {
     const { rowBefore, lastCode } = this;
     const typed = quantity || lastCode!.miktar;
@@ -103,7 +94,7 @@ export const withPickedNumbers = (
 /**
  * Returns how much of a line each lot takes, in `quantities`, and how much of the line is left without a lot, in
  * `remaining`. A lot takes the quantity that was typed or, without one, as much of the rest as it holds, the first read
- * first. `held`: what the warehouse holds, by the lot's number. Stores nothing.
+ * first. `held`: what the warehouse holds, by the lot's number.
  */
 export function divideAmongLots(
   rows: readonly CollectedCode[],
@@ -155,7 +146,7 @@ interface NumberQuery {
 
 /**
  * Returns the conditions for the list of serials that this line can have: those in its warehouse if goods leave, those
- * that are out or new if they come in. Asks nobody.
+ * that are out or new if they come in.
  */
 function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): NumberQuery {
   const serials = listFilter('turu', '=', 'S');
@@ -193,7 +184,6 @@ function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): Num
 function lotQuery({ type, turu, productKey }: TrackedLine): NumberQuery {
   if ((type === 'TEK' || type === 'SIP') && findSubKind(type, turu)?.side === 'A')
     return { filters: [listFilter('sldurumu', '=', '0 Yeni')] };
-  // Goods that come in can have a lot that belongs to no product yet.
   const bringsGoodsIn = type === 'MAL' ? ['2', '5', '6', '7'].includes(turu) : isIncoming(type, turu);
   return {
     filters: [

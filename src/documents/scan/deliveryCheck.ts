@@ -358,9 +358,9 @@ export async function correctCheckedQuantity(
 }
 
 /**
- * Counts scanned serials and lots that the document's goods came with; a lot without a quantity counts as all that is
- * left of it. Before the first one asks the user, once for the document, whether scans check or add; if he leaves, it
- * is in `failedCodes`. Returns in `codesToAdd` what the caller has to add; on returns that is all.
+ * Counts scanned serials and lots that the document's goods came with, but none on returns. A lot without a quantity
+ * counts as all that is left of it. Before the first one asks the user, once for the document, whether scans check or
+ * add; if he leaves, it is in `failedCodes`.
  */
 export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
@@ -397,8 +397,7 @@ export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEn
 
 /**
  * Counts scanned barcodes whose goods are expected, on returns or if the user has said that scans check them. For that
- * asks the server what each code is. Returns the others in `codesToAdd`, for the caller to add, and those without an
- * answer in `failedCodes`. Asks the user nothing.
+ * asks the server what each code is; asks the user nothing.
  */
 export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };

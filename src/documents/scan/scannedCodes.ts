@@ -297,7 +297,6 @@ async function enterQuantitiesByWarehouse(
       parameters: {
         dataScreen: { _key, stokkartkodu, aciklama, _key_secilibirim: unitKey, birimler: units },
       },
-      // Refused quantities are shown again, to be corrected.
       widgetData: refusedRows.map(row => ({ ...row, _key: row._key_sis_depo, birimList: units })),
     });
     refusedRows = [];
@@ -461,8 +460,8 @@ export async function addScannedCodes(
 }
 
 /**
- * Counts the codes that check expected goods, and returns those that the caller has to add. Undefined if none of them
- * can check anything: they belong to one line, or are of a kind that never does.
+ * Counts the codes that check expected goods. Undefined if none of them can check anything: they belong to one line, or
+ * are of a kind that never does.
  */
 async function checkExpectedGoods(
   context: DocumentContext,
@@ -631,7 +630,7 @@ async function completeProducts(
 
 /**
  * Adds lines to the open document, asks the user about extra materials that belong to them, and adds those, too.
- * Returns all lines that were added or have grown; [] after showing a refusal. The document isn't saved by that.
+ * Returns all lines that were added or have grown; [] after showing a refusal.
  */
 export async function addLinesWithMaterials(
   context: DocumentContext,
@@ -654,7 +653,7 @@ type PickedRow = Partial<ProductRow & ServiceItemRow & Pick<DocumentLine, 'indir
 
 /**
  * Returns the line for a product or service that was picked in a list, with the quantity, unit and discount that were
- * chosen there. Quantity 1 and the main unit if none was. Adds nothing.
+ * chosen there. Quantity 1 and the main unit if none was.
  */
 const lineOfPickedRow = (row: PickedRow): LineToAdd => ({
   miktar: String(row.selectedMiktar ?? 1),

@@ -68,7 +68,6 @@ const variantAt = ({ variants }: VariantGrid, row: GridRow, column: FeatureValue
 
 /** Entered quantities, by `cellId`. Stored in drafts. */
 export type CellQuantities = Record<string, string>;
-/** Returns the id of a cell. */
 export const cellId = (row: GridRow, column: FeatureValue) => `${row.id}|${keyText(column._key)}`;
 
 /**
@@ -99,8 +98,8 @@ export const sumOfCells = (cells: CellQuantities, rows: GridRow[], columns: Feat
 };
 
 /**
- * Returns an entry for the server for each cell with a quantity, row by row; [] if none has one. Sends nothing.
- * `fiyat1`: price of a unit, left out if it is undefined. `commonFields` are added to each entry.
+ * Returns an entry for the server for each cell with a quantity, row by row; [] if none has one. `fiyat1`: price of a
+ * unit, left out if it is undefined. `commonFields` are added to each entry.
  */
 export function createVariantEntries(
   grid: VariantGrid,
