@@ -42,8 +42,8 @@ const unitPriceOf = (unit: Row, kind: unknown) => {
 };
 
 /**
- * Answers the materials that a product's recipe takes for the wanted quantity, with their prices. Stores nothing.
- * Throws a refusal if there is no recipe.
+ * Answers the materials that a product's recipe takes for the wanted quantity, with their prices. Throws a refusal if
+ * there is no recipe.
  */
 function computeMaterials({ kart }: Row, { db }: CallContext) {
   const main = db.find(kart._key_scf_stokkart);

@@ -28,7 +28,6 @@ function requireOpenStocktake(key: unknown, { db }: CallContext): Row {
   return slip;
 }
 
-/** Returns the lines of a stocktake. */
 const linesOf = (db: Db, slip: Row) => db.table(LINES).filter(row => row._key_scf_sayimfisi === slip._key);
 /** Returns a line's variants, or its serials and lots, depending on the table. */
 const detailsOf = (db: Db, table: string, line: Row) =>
@@ -130,7 +129,6 @@ function addSerialsOrLots({ kart }: Row, ctx: CallContext) {
     const isThere = linesOf(db, slip).some(line =>
       detailsOf(db, SERIALS_AND_LOTS, line).some(row => row._key_scf_serilot === number._key),
     );
-    // A serial that was counted before isn't counted again.
     if (isThere && !isLot) {
       if (found.length === 1) throw refusal(`${number.numarasi} bu sayımda zaten sayılmış.`);
       continue;
@@ -203,7 +201,7 @@ function closeStocktake({ params }: Row, ctx: CallContext) {
     [other ? '8' : '6', 1],
     [other ? '9' : '7', -1],
   ] as const) {
-    // Serials, lots and variants are corrected by hand: the server can't know which of them is missing.
+    // The server can't know which serial, lot or variant is missing.
     const rows = all.filter(
       ({ card, counted, booked }) =>
         counted.minus(booked).times(sign).gt(0) && card.takip === '-' && !card.m_varyantlar.length,

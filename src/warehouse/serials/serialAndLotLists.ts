@@ -27,8 +27,8 @@ const reportParameter = (row: SerialRow) => ({ numarasi: { _key: row._key, numar
 const statementReport = reportAction('scf2410a', 'Seri-Lot Ekstresi', reportParameter, 'list');
 
 /**
- * Returns how a list opens its records: in the form for serials and lots, under this title. Opens nothing. `tipi`: what
- * a new record becomes, "serinumarası" a serial, "lotnumarası" a lot.
+ * Returns how a list opens its records: in the form for serials and lots, under this title. `tipi`: what a new record
+ * becomes, "serinumarası" a serial, "lotnumarası" a lot.
  */
 const serialOrLotRecord = (title: string, tipi: string) =>
   recordForm<SerialRow>('Scf2401', title, {

@@ -23,7 +23,7 @@ const INCOMING_KINDS = ['2', '5', '6', '8'];
 
 /**
  * The entry that opens a new shelf slip, with which the user puts the slip's products onto shelves or takes them from
- * there. Stores nothing itself. For a transfer it only tells him that this isn't possible.
+ * there. For a transfer it only tells him that this isn't possible.
  */
 const shelfSlipAction: ListAction<MaterialSlipRow> = {
   key: 'rafyerifisiolustur',

@@ -221,7 +221,7 @@ export async function countManyCodes(
   const quick = !needsConfirmation || rows.length > 1;
   for (const { no, miktar } of rows)
     stocktake.scans.add('multi_barcode', { no, miktar, listed: true, quick });
-  // If the login has ended, all screens are closed at once. Then the codes stay in the stocktake's draft.
+  // The end of a login closes all screens at once.
   if (navigation.isOpen(componentId)) stocktake.collectedCodes.set([]);
 }
 

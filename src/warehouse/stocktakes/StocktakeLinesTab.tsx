@@ -77,9 +77,8 @@ const LIST_METHOD = 'scf_sayimfisi_kalemi_listele';
 const keyFilterOf = ({ _key }: StocktakeLineRow) => ({ field: '_key', operator: '=', value: _key });
 
 /**
- * Returns the definition of the list of a stocktake's lines; shows nothing itself. A line's menu opens it to correct
- * it, or deletes it on the server after a question that names its present quantity. With `isReadOnly` lines can only be
- * looked at.
+ * Returns the definition of the list of a stocktake's lines. A line's menu opens it to correct it, or deletes it on the
+ * server after a question that names its present quantity. With `isReadOnly` lines can only be looked at.
  */
 export const createLineList = (
   stocktake: OpenStocktake,
@@ -156,7 +155,6 @@ export function StocktakeLinesTab({
   const [definition] = useState(() => createLineList(stocktake, { isReadOnly }));
   const { model, state } = useList(definition, 'class', { componentId });
   const [searchText, setSearchText] = useState('');
-  // Codes are still being counted while the lines are shown. After each the list is read again.
   const codeCount = useObservable(stocktake.scans.codes, codes => codes.length);
   const lastCodeCount = useRef(codeCount);
   useEffect(() => {

@@ -54,10 +54,6 @@ export class CodeCounter {
     this.additionSender.othersAddToo = othersCountToo;
   }
 
-  /**
-   * Call it when the stocktake's lines were changed in another way than by codes, such as by hand. Forgets what they
-   * hold: it is read from the server again before the next code is counted.
-   */
   forgetSums(): void {
     this.additionSender.forgetSums();
   }
@@ -70,22 +66,22 @@ export class CodeCounter {
     return this.jobs.get(entry);
   }
 
-  /** Keeps what is known of a code in memory, for its next try and for the draft; stores and sends nothing itself. */
+  /** Keeps what is known of a code in memory, for its next try and for the draft. */
   keepJob(entry: ScanEntry, job: CountingJob): void {
     this.jobs.set(entry, job);
   }
 
   /**
    * Returns whether a code was being sent when the app was closed, so that it may be counted, and nobody has looked
-   * since whether it is. Asks nobody.
+   * since whether it is.
    */
   isInterrupted(entry: ScanEntry): boolean {
     return this.interruptedCodes.has(entry);
   }
 
   /**
-   * Takes over the job of a code from a draft; sends nothing yet. `wasSending`: the code was being sent when the app
-   * was closed. Then `count` first looks whether it is counted.
+   * Takes over the job of a code from a draft. `wasSending`: the code was being sent when the app was closed. Then
+   * `count` first looks whether it is counted.
    */
   restoreJob(entry: ScanEntry, job: CountingJob, { wasSending }: { wasSending: boolean }): void {
     this.jobs.set(entry, job);
@@ -93,7 +89,6 @@ export class CodeCounter {
     if (wasSending && request && !request.reads) this.interruptedCodes.add(entry);
   }
 
-  /** Returns the first job of a code. Keeps and sends nothing. */
   private createJob(codeKind: string, entry: ScanEntry): CountingJob {
     const { quick, kareBarkod } = entry;
     const definition = String(kareBarkod || '');
@@ -101,11 +96,10 @@ export class CodeCounter {
   }
 
   /**
-   * Counts a code on the server, or what is left of it after a failed try. Asks and shows nothing: returns the code's
-   * job. Its `reason` is set if it isn't counted, a text that the caller shows: the server doesn't know the code, its
-   * serial or lot has to be scanned (`by`), or there was no answer. `shown` is set if the user has to confirm the
-   * quantity first. If the app was closed while it was being sent, first looks whether it is counted. The code stays in
-   * the scan queue.
+   * Counts a code on the server, or what is left of it after a failed try, and returns its job. `reason` is set if it
+   * isn't counted, a text that the caller shows: the server doesn't know the code, its serial or lot has to be scanned
+   * (`by`), or there was no answer. `shown` is set if the user has to confirm the quantity first. If the app was closed
+   * while it was being sent, first looks whether it is counted. The code stays in the scan queue.
    */
   count(codeKind: string, entry: ScanEntry): Promise<CountingJob> {
     const failedJob = this.jobs.get(entry);
@@ -142,11 +136,6 @@ export class CodeCounter {
     return job;
   }
 
-  /**
-   * Sends a request and returns the answer. Without a connection waits until there is one. A request without an answer
-   * is only repeated if it just reads: others could count twice. `startedCall`: the same request, if it is under way
-   * already.
-   */
   private callServer = (
     { method, args, reads: onlyReads }: CountingRequest,
     startedCall?: Promise<CallOutcome>,

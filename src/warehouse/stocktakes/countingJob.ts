@@ -66,8 +66,8 @@ const NOT_COUNTED = 'Sunucudan yanıt gelmedi, sayıma eklenmemiş.';
 const MAYBE_COUNTED = 'Sunucudan yanıt gelmedi. Sayıma eklenip eklenmediği bilinmiyor.';
 
 /**
- * Returns the request that counts all serials from the first to the last one that was scanned; sends nothing. Cuts off
- * their check digits if the entry says that they have any.
+ * Returns the request that counts all serials from the first to the last one that was scanned. Cuts off their check
+ * digits if the entry says that they have any.
  */
 function createRangeRequest(stocktakeKey: Key, { start, end, check_digit }: Row): AddingRequest {
   const withoutCheckDigit = (serial: string) => (check_digit ? serial.slice(0, -1) : serial);
@@ -79,8 +79,8 @@ function createRangeRequest(stocktakeKey: Key, { start, end, check_digit }: Row)
 }
 
 /**
- * Returns the request that counts one serial, always once, or a lot with this quantity; sends nothing. Its text for the
- * scan log is the number. Only the quantity of a lot can be corrected there.
+ * Returns the request that counts one serial, always once, or a lot with this quantity. Its text for the scan log is
+ * the number. Only the quantity of a lot can be corrected there.
  */
 function createSerialOrLotRequest(
   stocktakeKey: Key,
@@ -96,9 +96,8 @@ function createSerialOrLotRequest(
 
 /**
  * Returns the job that counts an entry of the scan queue: a barcode, serial, lot, range of serials, picked product or
- * corrected quantity. Sends nothing. A barcode's job begins with its lookup; with `needsConfirmation` the user then has
- * to confirm the quantity. `definition`: key of the company's own barcode definition by which to read the code, "" for
- * none.
+ * corrected quantity. A barcode's job begins with its lookup; with `needsConfirmation` the user then has to confirm the
+ * quantity. `definition`: key of the company's own barcode definition by which to read the code, "" for none.
  */
 export function createJob(
   stocktakeKey: Key,
@@ -141,10 +140,10 @@ function quantityPerScan(code: string, result: BarcodeResult): string {
 }
 
 /**
- * Returns the job after the server has looked up its barcode; sends nothing. Its `todo` has the requests that count the
- * product, or `shown` the product whose quantity the user has to confirm first. `reason` is set if it can't be counted:
- * the barcode is unknown, the product is passive, or its serial or lot has to be scanned (then `by` is set, too).
- * `message`: the server's text if it found nothing.
+ * Returns the job after the server has looked up its barcode. Its `todo` has the requests that count the product, or
+ * `shown` the product whose quantity the user has to confirm first. `reason` is set if it can't be counted: the barcode
+ * is unknown, the product is passive, or its serial or lot has to be scanned (then `by` is set, too). `message`: the
+ * server's text if it found nothing.
  */
 function applyBarcodeResult(
   { code: barcode, ...job }: CountingJob,
@@ -180,10 +179,10 @@ function applyBarcodeResult(
 }
 
 /**
- * Returns the job after the answer to its first request; sends nothing. If that succeeded, the request is taken out of
- * `todo` and its text is in `log`; the answer to a lookup brings the next requests. Else `reason` says why, and
- * `unsure` is set if it may be counted all the same. `isCounted`: whether the stocktake holds what the request adds, if
- * that was looked up: true counts as success whatever the answer is.
+ * Returns the job after the answer to its first request. If that succeeded, the request is taken out of `todo` and its
+ * text is in `log`; the answer to a lookup brings the next requests. Else `reason` says why, and `unsure` is set if it
+ * may be counted all the same. `isCounted`: whether the stocktake holds what the request adds, if that was looked up:
+ * true counts as success whatever the answer is.
  */
 export function applyAnswer(
   job: CountingJob,
@@ -214,9 +213,9 @@ export const describeUncountedCode = ({ name, stock, todo: [request], code, want
   `${stock?.aciklama ?? name} × ${formatNumber(wanted ?? request?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
 
 /**
- * Returns a copy of a failed job without its failure, so that its remaining requests can be sent again; sends nothing.
- * What was counted of it before isn't repeated. `wasInterrupted`: the app was closed while the first of them was being
- * sent, and what the stocktake held before is still needed to look for it.
+ * Returns a copy of a failed job without its failure, so that its remaining requests can be sent again. What was
+ * counted of it before isn't repeated. `wasInterrupted`: the app was closed while the first of them was being sent, and
+ * what the stocktake held before is still needed to look for it.
  */
 export const createRetry = (
   { reason, unsure, wanted, todo, ...job }: CountingJob,

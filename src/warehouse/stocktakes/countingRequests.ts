@@ -124,7 +124,7 @@ const createLineFields = (
 
 /**
  * Returns the request that counts a serial (`kind` 'SERI'), a lot ('LOT'), or all serials from `number` to `lastNumber`
- * ('SERIARALIK'); sends nothing. The server finds out which product they belong to. Without a `quantity` 1 is counted.
+ * ('SERIARALIK'). The server finds out which product they belong to. Without a `quantity` 1 is counted.
  */
 export const createNumberRequest = (
   stocktakeKey: Key,
@@ -156,9 +156,9 @@ export const unitNameOf = ({ birimcomboinit }: BarcodeResult, unit: Key | undefi
   birimcomboinit?.find(([key]) => sameKey(key, unit))?.[1];
 
 /**
- * Returns the requests that count a scanned product with its quantity; sends nothing. That is one for each variant that
- * the barcode stands for, with the variant's own quantity times `amount`; else one for the product. If the code names a
- * serial or lot, too, the request for that comes first: if the server refuses it, the product isn't counted either.
+ * Returns the requests that count a scanned product with its quantity: one for each variant that the barcode stands
+ * for, with the variant's own quantity times `amount`; else one for the product. If the code names a serial or lot,
+ * too, the request for that comes first: if the server refuses it, the product isn't counted either.
  */
 export function requestsToCount(
   stocktakeKey: Key,
@@ -198,7 +198,6 @@ export function requestsToCount(
   };
   const productText = { ...logText, amount: withoutTrailingZeros(amount), detail: product.stokkartkodu };
   if (!definition || !['S', 'L'].includes(reading.takip ?? '')) return withLogText([request], productText);
-  // The serial or lot comes first: if the server refuses it, the product isn't counted either.
   const number = reading.numarasi ?? '';
   const numberText = { ...productText, detail: number };
   if (reading.takip === 'S')
@@ -209,7 +208,7 @@ export function requestsToCount(
 
 /**
  * Returns the request that counts a product picked in the product list, with the quantity and unit entered there, or
- * else the sum of its variants in the main unit; sends nothing. Undefined if it has neither.
+ * else the sum of its variants in the main unit. Undefined if it has neither.
  */
 export function createRequestForPicked(stocktakeKey: Key, row: PickedProduct): AddingRequest | undefined {
   const variants = row.m_varyantlar ?? [];
@@ -241,9 +240,8 @@ export function createRequestForPicked(stocktakeKey: Key, row: PickedProduct): A
 }
 
 /**
- * Returns the requests that change the quantity of something counted before to `newQuantity`; sends nothing. As the
- * server only adds, they add the difference: -2 to make 5 a 3. [] if there is none. The log entry then gets the new
- * quantity.
+ * Returns the requests that change the quantity of something counted before to `newQuantity`. As the server only adds,
+ * they add the difference: -2 to make 5 a 3. [] if there is none. The log entry then gets the new quantity.
  */
 export function requestsToCorrect(
   { id, of, ...logText }: ScanLogEntry,

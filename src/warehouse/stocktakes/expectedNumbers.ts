@@ -75,7 +75,7 @@ export class ExpectedNumbers {
 
   /**
    * Returns the expected serial or lot as the draft stores it: `barcode` is the code's index in the queue, as ids don't
-   * last. Undefined if none is expected. Stores nothing itself.
+   * last. Undefined if none is expected.
    */
   toDraft(): ExpectedNumber | undefined {
     const expected = this.requested.get() ?? this.forQueuedCode;

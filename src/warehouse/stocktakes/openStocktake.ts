@@ -57,7 +57,6 @@ const draftKindOf = (stocktakeKey: unknown): string => `count ${keyText(stocktak
 
 /**
  * Returns whether this device has codes for a stocktake that aren't counted yet, or products that were being picked.
- * Asks neither server nor user.
  */
 export const hasStocktakeDraft = (stocktakeKey: unknown): Promise<boolean> =>
   Draft.exists(draftKindOf(stocktakeKey));
@@ -106,7 +105,6 @@ export class OpenStocktake {
     this.pickedProducts.watch(this.saveDraft);
   }
 
-  /** True while codes wait for a connection. */
   get isOffline(): Observable<boolean> {
     return this.calls.isOffline;
   }
@@ -296,7 +294,7 @@ export class OpenStocktake {
 
   /**
    * Returns the job of a code together with the serial or lot that has to follow it; without one if its product needs
-   * none. Changes nothing.
+   * none.
    */
   private withNextNumber(job: CountingJob, entry: ScanEntry, codeId: number): CountedCode {
     const nextNumber = job.by && { by: job.by, barcode: codeId, amount: job.wanted };
@@ -334,14 +332,13 @@ export class OpenStocktake {
 
   /**
    * Call it when a line was deleted on the server. Removes what was scanned for it from the scan log on the screen, so
-   * that nobody corrects a quantity that is no longer there. With a line of lots that is all scanned lots. Codes that
-   * aren't counted yet stay, and are counted.
+   * that nobody corrects a quantity that is no longer there. With a line of lots that is all scanned lots, as it isn't
+   * known to which product they belong. Codes that aren't counted yet stay, and are counted.
    */
   handleDeletedLine(
     line: Pick<StocktakeLineRow, '_key_scf_stokkart' | '_key_scf_stokkart_birimleri' | 'takip'>,
   ): void {
     this.forgetSums();
-    // It isn't known to which product a scanned lot belongs, so all lots are removed with a line of lots.
     const isOfLine = ({ args: { kart } }: AddingRequest) =>
       hasKey(kart._key_scf_stokkart) ? productUnitId(kart) === productUnitId(line) : line.takip === 'L';
     const remaining = this.scans.log
@@ -375,7 +372,7 @@ export class OpenStocktake {
     this.productsToConfirm.set(products.map(one => (one.id === id ? { ...one, ...changes } : one)));
   }
 
-  /** Takes the quantity that the user types for the newest product to confirm, also before the server has found it. */
+  /** Takes the quantity that the user types for the newest product to confirm. */
   readonly newestProductQuantity = createQueuedQuantity(
     this.scans,
     () => this.productsToConfirm.get().length > 0,

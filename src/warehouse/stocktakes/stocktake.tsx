@@ -95,10 +95,7 @@ export function StocktakeScreen({ componentId, title, mod, data: listRow }: Prop
     setTab(selected);
   }
 
-  /**
-   * Lets the user pick other stocktakes, adds their lines to this one on the server, and shows the lines. Tells him the
-   * result for each, see `transferLines`. Does nothing if he picks none.
-   */
+  /** Lets the user pick other stocktakes, adds their lines to this one as `transferLines` does, and shows the lines. */
   async function pickAndTransfer(): Promise<void> {
     const otherStocktakes = await pickOtherStocktakes(stocktake);
     setTransferring(true);
@@ -208,10 +205,7 @@ function Heading({ record, isFinished }: { record: LoadedStocktake; isFinished: 
   );
 }
 
-/**
- * Opens the list of all other stocktakes, lets the user pick some, and returns their rows. Undefined if he leaves.
- * Copies nothing.
- */
+/** Opens the list of all other stocktakes, and returns the rows that the user picks. */
 const pickOtherStocktakes = (stocktake: OpenStocktake): Promise<StocktakeRow[] | undefined> =>
   navigation.openScreen<StocktakeRow[]>('Scf2360', {
     screenName: 'Scf2360',

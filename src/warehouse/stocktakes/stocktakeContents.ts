@@ -50,8 +50,7 @@ export class StocktakeContents {
 
   /**
    * Fetches the row of a serial or lot, with key and name of its product, in stock or not; the first if several
-   * products have the number. Asks the server once for each number, and again only if that found nothing. Undefined if
-   * there is none, or no answer; shows neither.
+   * products have the number. Asks the server once for each number, and again only if that found nothing.
    */
   fetchSerialOrLot(number: string, isLot: boolean): Promise<SerialRow | undefined> {
     const known = this.fetchedNumbers.get(number);
@@ -61,7 +60,6 @@ export class StocktakeContents {
     const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
     const found = this.calls.callWithRetry(method, args, { onlyReads: true }).then(answer => {
       const [row] = rowsOf<SerialRow>(answer) ?? [];
-      // Ask again the next time.
       if (!row) this.fetchedNumbers.delete(number);
       return row;
     });

@@ -65,10 +65,7 @@ interface Props {
 
 const PAGE_LENGTH = 50;
 
-/**
- * Fetches all rows whose field has this key, page by page. [] if there are none. Undefined if a page can't be read,
- * after telling the user.
- */
+/** Fetches all rows whose field has this key, page by page. */
 async function fetchAllRows<R extends Row>(
   method: string,
   field: keyof R & string,
@@ -142,10 +139,7 @@ export function StocktakeLineScreen({
   const typeQuantity = (detail: LineDetail, quantity: string): void =>
     setTypedQuantities({ ...typedQuantities, [keyText(detail._key)]: quantity });
 
-  /**
-   * Fetches the line's variants, serials or lots as the server has them now, or a plain line itself. Shows them
-   * nowhere. Undefined if that fails, after telling the user.
-   */
+  /** Fetches the line's variants, serials or lots as the server has them now, or a plain line itself. */
   async function fetchDetails(): Promise<LineDetail[] | undefined> {
     if (!isPlain)
       return fetchAllRows<LineDetail>(`${methodPrefix}_listele`, '_key_scf_sayimfisi_kalemi', lineKey);

@@ -43,10 +43,7 @@ interface LoadedData {
   lastOptions: Omit<FinishOptions, 'ustislem'>;
 }
 
-/**
- * The dialog that asks the user how to finish a stocktake: at which price, and which slips. Calls `close` with his
- * choices, without an argument if he leaves. Finishes nothing itself.
- */
+/** Asks the user how to finish a stocktake: at which price, and which slips. */
 function FinishDialog(p: {
   title: string;
   upperOperations: Choice[];
@@ -54,7 +51,6 @@ function FinishDialog(p: {
   close: (options?: FinishOptions) => void;
 }) {
   const [options, setOptions] = useState(p.initialOptions);
-  /** Draws a field in which the user selects one of these options. */
   const renderField = (name: keyof FinishOptions, label: string, choices: Choice[]) => (
     <NuvCombo
       label={label}
