@@ -261,9 +261,7 @@ function setAccount(session: Session, key: bigint, ctx: CallContext) {
   doc.earsivgonderimeposta = account.eposta ?? '';
 }
 
-/**
- * Stores one header field and what follows from it, in the lines as well. Asks nothing, and doesn't update the totals.
- */
+/** Stores one header field and what follows from it, in the lines as well. Doesn't update the totals. */
 export function setHeaderField(session: Session, name: string, value: any, ctx: CallContext) {
   const { doc, kind } = session;
   const { db } = ctx;

@@ -12,7 +12,7 @@ import { endSession, findSession, type Session, updateTotals, warehouseOf } from
 
 const formatQuantity = (value: ReturnType<typeof big>) => value.round(2).toString().replace('.', ',');
 
-/** Returns why the serials, lots or variants of the lines don't fit their quantities; [] if they do. */
+/** Returns why the serials, lots or variants of the lines don't fit their quantities. */
 function detailErrors({ doc, kind, turu }: Session, { db }: CallContext): string[] {
   return doc.m_kalemler.flatMap((line: Row, i: number) => {
     const sum = (rows: Row[]) => rows.reduce((all, row) => all.plus(big(row.miktar)), big(0));
@@ -31,8 +31,8 @@ const needsStock = ({ kind, turu }: Session, { db }: CallContext): boolean =>
   stockDirection(kind, turu) < 0 && parameterValue(db, 'scf.stok.eksiyedusme') !== 'E';
 
 /**
- * Returns which serials aren't in the warehouse that they would leave; [] if all are. Those that a stored document took
- * before count as there.
+ * Returns which serials aren't in the warehouse that they would leave. Those that a stored document took before count
+ * as there.
  */
 function serialErrors(session: Session, ctx: CallContext): string[] {
   const { doc, kind, stored } = session;
@@ -63,10 +63,7 @@ function serialErrors(session: Session, ctx: CallContext): string[] {
   });
 }
 
-/**
- * Returns which products the warehouse hasn't enough of; [] if it has. What a stored document took before counts as
- * there.
- */
+/** Returns which products the warehouse hasn't enough of. What a stored document took before counts as there. */
 function stockErrors(session: Session, ctx: CallContext): string[] {
   const { doc, kind, stored } = session;
   const { db, ledger } = ctx;
@@ -98,9 +95,7 @@ function stockErrors(session: Session, ctx: CallContext): string[] {
   });
 }
 
-/**
- * Returns two texts if more is delivered than was ordered: what is wrong, and with which product. [] if all is right.
- */
+/** Returns two texts if more is delivered than was ordered: what is wrong, and with which product. */
 function orderErrors({ doc, kind, turu, stored }: Session, { db }: CallContext): string[] {
   const side = isPurchase(kind, turu) ? 'alim' : 'satis';
   if (parameterValue(db, `scf.siparis.bekleyenmiktar${side}kontrol`) !== '3') return [];
@@ -118,7 +113,7 @@ function orderErrors({ doc, kind, turu, stored }: Session, { db }: CallContext):
   return [];
 }
 
-/** Returns which lines return more than was sold; [] if none does. */
+/** Returns which lines return more than was sold. */
 function returnErrors({ doc, kind, stored }: Session, { db }: CallContext): string[] {
   const returned = returnedQuantities(db, stored);
   return doc.m_kalemler.flatMap((line: Row) =>
@@ -136,7 +131,7 @@ function returnErrors({ doc, kind, stored }: Session, { db }: CallContext): stri
   );
 }
 
-/** Returns why an invoice exceeds the account's credit limit; [] if it doesn't. */
+/** Returns why an invoice exceeds the account's credit limit. */
 function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: CallContext): string[] {
   const account = db.find(doc._key_scf_carikart);
   const limit = big(account?.risklimiti);

@@ -212,7 +212,6 @@ function takeFrom(
   return undefined;
 }
 
-/** Returns whether a footer item is a percentage and not an amount. */
 const isPercentage = ({ turu }: Row) => String(turu).endsWith('Y');
 /** Returns a footer item as the amount in lira that it came to. */
 const asAmount = (item: Row, db: Db): Row => ({
