@@ -68,6 +68,7 @@ export class DocumentReturns {
       );
   }
 
+  /** Returns what `findReturnProblem` says of a line and the selected sold lines. */
   findProblem = (line: AnyDocumentLine | Row): string | undefined =>
     findReturnProblem(this.document.context, this.selectedLines, line);
 }

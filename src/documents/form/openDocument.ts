@@ -413,7 +413,10 @@ export class OpenDocument extends SessionRecord<
     };
   }
 
-  /** Returns true without asking if nothing is different. */
+  /**
+   * If the rebuilt document differs from the draft, shows the user how, and asks whether to go on. Else returns true
+   * without asking.
+   */
   async confirmRebuilt(
     result: ReplayResult,
     { totals, titles = {} }: DocumentDraft,

@@ -106,7 +106,10 @@ export function asksForPayments({ setup, session }: DocumentContext): boolean {
   );
 }
 
-/** Returns 'stop', after telling the user, if the invoice has a payment plan but no account. */
+/**
+ * Returns 'enter' if the user has to enter how the invoice is paid, else 'none'. 'stop', after telling him, if it has a
+ * payment plan but no account.
+ */
 function paymentStepFor(context: DocumentContext): PaymentStep {
   const { session, app } = context;
   const isPlanned = [session.document!, ...session.lines].some(row => hasRef(row._key_scf_odeme_plani));

@@ -61,7 +61,7 @@ export class QuantityOfLastCode implements LastScanQuantity {
     this.lastCode = row;
   }
 
-  /** An empty text brings back the quantity that the code was read with. */
+  /** Sets the last code's quantity. An empty text brings back the one that it was read with. */
   typeQuantity(quantity: string): void {
     const { rowBefore, lastCode } = this;
     const typed = quantity || lastCode!.miktar;

@@ -186,7 +186,7 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     private readonly playsSound = false,
   ) {}
 
-  /** Adds a code, to be sent in the background after those before it. */
+  /** Adds a code, to be sent in the background after those before it, unless its quantity is unusually large. */
   add(kind: Kind, entry: ScanEntry): void {
     this.finishTyping();
     this.lastScanId = nextTimestamp();
@@ -503,6 +503,7 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     return areOlderCodesDone() ? undefined : this.codes.until(areOlderCodesDone);
   }
 
+  /** Sends waiting codes one after the other until none is left. */
   private async sendAll(): Promise<void> {
     for (;;) {
       const { nextToSend } = this;

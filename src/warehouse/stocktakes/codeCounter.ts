@@ -136,6 +136,7 @@ export class CodeCounter {
     return job;
   }
 
+  /** Sends a request without messages, as `callWithRetry` does. */
   private callServer = (
     { method, args, reads: onlyReads }: CountingRequest,
     startedCall?: Promise<CallOutcome>,

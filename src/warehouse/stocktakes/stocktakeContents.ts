@@ -50,7 +50,8 @@ export class StocktakeContents {
 
   /**
    * Fetches the row of a serial or lot, with key and name of its product, in stock or not; the first if several
-   * products have the number. Asks the server once for each number, and again only if that found nothing.
+   * products have the number. Asks the server once for each number, and again only if that found nothing. Shows no
+   * message without an answer.
    */
   fetchSerialOrLot(number: string, isLot: boolean): Promise<SerialRow | undefined> {
     const known = this.fetchedNumbers.get(number);
