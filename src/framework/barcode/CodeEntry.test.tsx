@@ -201,6 +201,17 @@ test.each<Case>([
     [`10 ${TEA}`, `5 ${RICE}`, SIX, `2 ${RICE}`],
   ],
   [
+    'and for one that is ended by the return key behind a code typed by hand',
+    [
+      ['10', HAND],
+      [`${TEA}\n`, SCANNER],
+      [`5${RICE}\n`, HAND],
+      ['3\n', HAND],
+      [`${SIX}\n`, SCANNER],
+    ],
+    [`10 ${TEA}`, `5 ${RICE}`, `3 ${SIX}`],
+  ],
+  [
     'whoever types it after the first code goes on like that',
     [
       [`${TEA}\n`, SCANNER],
@@ -255,6 +266,13 @@ test.each<[what: string, known: string[], answer: string | undefined, log: strin
   if (answer) await fireEvent.press(screen.getByRole('button', { name: answer }));
   await act(() => jest.advanceTimersByTimeAsync(0));
   expect(counted()).toEqual(expected);
+});
+
+test('while the keyboard on the screen is open, digits with the return key are a code', async () => {
+  await press(`${TEA}\n`, SCANNER);
+  await fireEvent.press(screen.getByTestId('barkod-input-keyboard'));
+  await press('24\n', HAND);
+  expect(log).toEqual([TEA, '24']);
 });
 
 test('digits that were just typed behind a scan count for the save that is pressed at once', async () => {
