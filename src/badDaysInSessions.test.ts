@@ -506,54 +506,44 @@ describe.each(kinds)('$name', kind => {
   type Begun = Awaited<ReturnType<typeof begun>>;
   // A service form is sent with the values in its fields, so a change of them needs no second question.
   const anew = kind.lines === 'm_kalemler' ? 2 : 1;
-  test.each<[what: string, shouldPopUp: boolean, times: number, does: (of: Begun) => unknown]>([
-    ['a code', true, 2, ({ record }) => scan(record, kind, second)],
-    ['a code, where he isn’t asked before each save,', false, 1, ({ record }) => scan(record, kind, second)],
-    ['picked goods', true, 2, ({ record }) => kind.pick(record, { ...cards[2]!, selectedMiktar: '4' })],
-    [
-      'a line less',
-      true,
-      2,
-      ({ record: { context, session } }) => removeLine(context, session.state.lineIds[1]!),
-    ],
-    ['another customer', true, anew, ({ form }) => form.setAsUser(ACCOUNT, other, other)],
-    ['a text', true, anew, ({ form }) => form.setAsUser(textsOf(form)[0]!, 'Acele')],
-  ])(
-    'who agrees in a dead spot reads it anew once it turns out to have %s',
-    async (_, shouldPopUp, times, does) => {
-      let isOff = false;
-      let isTaken = false;
-      const alertParams = { alertApproveParams: { shouldPopUp } };
-      const of = await begun({ ...kind, fresh: { ...kind.fresh, alertParams } }, (method, args) => {
-        if (!isOff) return demo.callServer(method, args);
-        // The first call arrives, but its answer is lost.
-        if (!isTaken && /^(tsifm|shy)_/.test(method) && method !== kind.reads) {
-          isTaken = true;
-          demo.callServer(method, args);
-        }
-        return { state: 'unknown' };
-      });
-      const { record, form, closed } = of;
-      await kind.pick(record, { ...cards[3]!, selectedMiktar: '1' });
-      const read: string[] = [];
-      record.app.askUser = askUserWith(async (title, text, given) => {
-        // The connection is back while the user reads the question.
-        if (title === 'Kaydet' || !shouldPopUp) isOff = false;
-        if (title !== 'Kaydet') return given.at(-1);
-        read.push(text);
-        return given[0];
-      });
-      isOff = true;
-      await does(of);
-      await form.waitForRules();
-      await record.save();
-      const { _key_scf_carikart: customer } = await stored(kind);
-      const { net, nettutar = net } = rows(kind)[0]!;
-      expect([closed(), read.length]).toEqual([true, times]);
-      expect(read.at(-1)).toContain(formatNumber(nettutar, 2));
-      expect(read.at(-1)).toContain(customer.unvan);
-    },
-  );
+  test.each<[what: string, times: number, does: (of: Begun) => unknown]>([
+    ['a code', 2, ({ record }) => scan(record, kind, second)],
+    ['picked goods', 2, ({ record }) => kind.pick(record, { ...cards[2]!, selectedMiktar: '4' })],
+    ['a line less', 2, ({ record: { context, session } }) => removeLine(context, session.state.lineIds[1]!)],
+    ['another customer', anew, ({ form }) => form.setAsUser(ACCOUNT, other, other)],
+    ['a text', anew, ({ form }) => form.setAsUser(textsOf(form)[0]!, 'Acele')],
+  ])('who agrees in a dead spot reads it anew once it turns out to have %s', async (_, times, does) => {
+    let isOff = false;
+    let isTaken = false;
+    const of = await begun(kind, (method, args) => {
+      if (!isOff) return demo.callServer(method, args);
+      // The first call arrives, but its answer is lost.
+      if (!isTaken && /^(tsifm|shy)_/.test(method) && method !== kind.reads) {
+        isTaken = true;
+        demo.callServer(method, args);
+      }
+      return { state: 'unknown' };
+    });
+    const { record, form, closed } = of;
+    await kind.pick(record, { ...cards[3]!, selectedMiktar: '1' });
+    const read: string[] = [];
+    record.app.askUser = askUserWith(async (title, text, given) => {
+      // The connection is back while the user reads the question.
+      if (title === 'Kaydet') isOff = false;
+      if (title !== 'Kaydet') return given.at(-1);
+      read.push(text);
+      return given[0];
+    });
+    isOff = true;
+    await does(of);
+    await form.waitForRules();
+    await record.save();
+    const { _key_scf_carikart: customer } = await stored(kind);
+    const { net, nettutar = net } = rows(kind)[0]!;
+    expect([closed(), read.length]).toEqual([true, times]);
+    expect(read.at(-1)).toContain(formatNumber(nettutar, 2));
+    expect(read.at(-1)).toContain(customer.unvan);
+  });
 
   test.each<[what: 'picks' | 'scans', day: Fault['kind'], failed: number]>([
     ['picks', 'silent', 0],

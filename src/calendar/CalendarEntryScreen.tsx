@@ -230,7 +230,7 @@ const entryForm: FormDefinition<CalendarEntryValues> = {
     ...initialTimes(currentTime(), initialLength()),
     tarih: parseDay(String(screenParams.date ?? '')) ?? today(),
     metin: screenParams.duzenleAciklama ?? '',
-    renk: screenParams.duzenleRenk ?? DEFAULT_COLOR,
+    renk: DEFAULT_COLOR,
     paylas: [],
     _key_sis_takvim: '',
     hatirlatmatipi1: 0,
@@ -325,7 +325,6 @@ interface Props {
   data?: CalendarEntryRow;
   title?: string;
   duzenleAciklama?: string;
-  duzenleRenk?: string;
 }
 
 /** An entry in the calendar, with its reminder, the colleagues who see it, and repetitions. */

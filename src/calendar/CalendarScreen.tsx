@@ -107,14 +107,12 @@ interface Props {
   componentId: string;
   /** The day that is shown at first; today if not given. */
   eklenenEtkinlikTarihi?: Day;
-  /** The whole month is shown at first, and not its week. */
-  gorunumDurumuEkledenListeye?: boolean;
 }
 
 /** Shows a week or month, and the entries from the chosen day on. Entries can be added, changed and deleted. */
 export function CalendarScreen({ componentId, ...opening }: Props) {
   const [day, setDay] = useState(() => opening.eklenenEtkinlikTarihi?.slice(0, 10) ?? today());
-  const [view, setView] = useState<Shown>(opening.gorunumDurumuEkledenListeye ? 'month' : 'week');
+  const [view, setView] = useState<Shown>('week');
   /** The entries of the month that was fetched last. Undefined if they couldn't be read. */
   const [entries, setEntries] = useState<CalendarEntryRow[] | undefined>([]);
   const [loading, setLoading] = useState(true);

@@ -10,7 +10,7 @@ jest.mock('@/platform/files', () => {
   };
   return {
     files: {
-      folders: { externalStorage: '/ext', cacheStorage: '/cache' },
+      cacheFolder: '/cache',
       saveForUser: write,
       writeBase64: write,
     },
@@ -32,15 +32,10 @@ test.each([
   expect(safeFileName(name)).toBe(safe);
 });
 
-test('encoding and decoding a text gives the same text', () => {
-  const text = 'İğne ıspanak ŞÇÖÜĞ — 10 ₺\n'.repeat(2000);
-  expect(FileHelper.decodeText(FileHelper.encodeText(text, 'utf8'), 'utf8')).toBe(text);
-});
-
-test('character reports are read in code page 857', () => {
+test('older texts are read in code page 857', () => {
   // written by hand from the printer's table: İ ı Ş ş Ğ ğ Ç ç Ö ö Ü ü
   const bytes = [0x98, 0x8d, 0x9e, 0x9f, 0xa6, 0xa7, 0x80, 0x87, 0x99, 0x94, 0x9a, 0x81, 0xc4, 0xb3];
-  expect(FileHelper.decodeText(base64(bytes), 'cp857')).toBe('İıŞşĞğÇçÖöÜü─│');
+  expect(FileHelper.decodeText(base64(bytes))).toBe('İıŞşĞğÇçÖöÜü─│');
 });
 
 test.each([
@@ -48,13 +43,13 @@ test.each([
   ['a\f', 'a  '],
   ['a\f\f\nb', 'a   b'],
 ])('form feeds become blanks on iOS only: %j', (text, ios) => {
-  const encoded = FileHelper.encodeText(text, 'base64');
+  const encoded = btoa(text);
   const { OS } = Platform;
   try {
     Platform.OS = 'android';
-    expect(FileHelper.decodeText(encoded, 'cp857')).toBe(text);
+    expect(FileHelper.decodeText(encoded)).toBe(text);
     Platform.OS = 'ios';
-    expect(FileHelper.decodeText(encoded, 'cp857')).toBe(ios);
+    expect(FileHelper.decodeText(encoded)).toBe(ios);
   } finally {
     Platform.OS = OS;
   }
@@ -63,9 +58,9 @@ test.each([
 test('saving returns a path only if the file was written', async () => {
   jest.spyOn(console, 'debug').mockImplementation(() => {});
   for (const save of [FileHelper.saveFile, FileHelper.saveFilePdfViewer]) {
-    const path = await save('externalStorage', 'AAAA', 'temp1pdf.pdf');
+    const path = await save('AAAA', '../temp1pdf.pdf');
     expect(mockWritten.get(path as string)).toBe('AAAA');
-    expect(await save('externalStorage', 'full', 'temp1pdf.pdf')).toBeFalsy();
+    expect(await save('full', 'temp1pdf.pdf')).toBeFalsy();
   }
-  expect(mockWritten.has('/ext/Download/temp1pdf.pdf')).toBe(true);
+  expect([...mockWritten.keys()]).toEqual(['temp1pdf.pdf', '/cache/temp1pdf.pdf']);
 });

@@ -35,10 +35,10 @@ export const zxcommon = {
   /**
    * Formats a number with so many decimals. Without decimals it has no separators either. "" if the value is no number.
    */
-  zxNumberEdit(value: unknown, decimals: number, groupSeparator = ' '): string {
+  zxNumberEdit(value: unknown, decimals: number): string {
     const big = toBig(value);
     if (!big) return '';
-    return decimals === 0 ? big.round(0, 0).toFixed() : formatNumber(big, decimals, { groupSeparator });
+    return decimals === 0 ? big.round(0, 0).toFixed() : formatNumber(big, decimals, { groupSeparator: ' ' });
   },
 
   /** Returns a currency's symbol, "₺" for "TL", or the code itself if it has none here. */

@@ -33,7 +33,6 @@ test('from Android 10 on, a file saved for the user may get another name, which 
   }));
   Object.defineProperties(Platform, { OS: { value: 'android' }, Version: { value: 29 } });
   const device = (require('./files') as typeof import('./files')).files;
-  const path = `${device.folders.externalStorage}/Download/fiş.pdf`;
-  expect(await device.saveForUser(path, 'AAAA')).toBe('/storage/emulated/0/Download/fiş (1).pdf');
+  expect(await device.saveForUser('fiş.pdf', 'AAAA')).toBe('/storage/emulated/0/Download/fiş (1).pdf');
   expect(keep).toHaveBeenCalledWith('fiş.pdf', 'AAAA');
 });

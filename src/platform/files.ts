@@ -2,7 +2,7 @@ import { requireOptionalNativeModule } from 'expo';
 import { getDocumentAsync } from 'expo-document-picker';
 import { Directory, File, Paths } from 'expo-file-system';
 import * as Sharing from 'expo-sharing';
-import { Alert, PermissionsAndroid, Platform } from 'react-native';
+import { PermissionsAndroid, Platform } from 'react-native';
 
 /** Returns the path of a "file://" address, decoded. */
 const uriToPath = (uri: string) => decodeURIComponent(uri.replace(/^file:\/\//, '').replace(/\/$/, ''));
@@ -29,37 +29,25 @@ export interface PickedFile {
   base64: string;
 }
 
-const documents = uriToPath(Paths.document.uri);
 const isAndroid = Platform.OS === 'android';
-const sharedStorage = isAndroid ? '/storage/emulated/0' : documents;
-/** Part of the path of Android's private folders. */
-const applicationId = /\/([^/]+)\/files$/.exec(documents)?.[1] ?? '';
+/** Where the user finds what he has saved. */
+const downloadFolder = `${isAndroid ? '/storage/emulated/0' : uriToPath(Paths.document.uri)}/Download`;
 /** The app's own module, see modules/downloads. `keep` returns the name that the file was given. */
 const downloads = requireOptionalNativeModule<{ keep(name: string, base64: string): Promise<string> }>(
   'Downloads',
 );
 const FROM_ANDROID_10 = 29;
 
-/** Returns the app's own folder within a folder of the device's storage. */
-const appFolderIn = (folder: string) =>
-  isAndroid ? `${folder}/Android/data/${applicationId}/files` : folder;
-
 /** Reads and writes files of the device. Contents are passed as Base64. */
 export const files = {
-  folders: {
-    internal: documents,
-    externalStorage: sharedStorage,
-    mainBundlePath: uriToPath(Paths.bundle.uri),
-    cacheStorage: uriToPath(Paths.cache.uri),
-    externalDirectory: appFolderIn(sharedStorage),
-  } as Record<string, string>,
-  appFolderIn,
+  /** For temporary files. The system may delete them. */
+  cacheFolder: uriToPath(Paths.cache.uri),
   /** Returns the address by which views and other libraries read a file. */
   uriOf: pathToUri,
 
-  /** Lets the user choose a file of a type such as "image/*", and returns it. */
-  async pick(type = '*/*'): Promise<PickedFile | undefined> {
-    const [asset] = (await getDocumentAsync({ type })).assets ?? [];
+  /** Lets the user choose a file, and returns it. */
+  async pick(): Promise<PickedFile | undefined> {
+    const [asset] = (await getDocumentAsync()).assets ?? [];
     if (!asset) return undefined;
     const copy = new File(asset.uri);
     const base64 = await copy.base64();
@@ -67,21 +55,6 @@ export const files = {
     return { name: asset.name, type: asset.mimeType ?? '', size: asset.size ?? 0, base64 };
   },
 
-  /** Whether there is a file or folder at this path. */
-  async exists(path: string): Promise<boolean> {
-    return Paths.info(pathToUri(path)).exists;
-  },
-  /** Creates a folder, and those around it where they are missing. Does nothing if it exists. */
-  async createFolder(path: string): Promise<void> {
-    if (path === '' || Paths.info(pathToUri(path)).exists) return;
-    const [parent, name] = splitPath(path);
-    await files.createFolder(parent);
-    new Directory(pathToUri(parent)).createDirectory(name);
-  },
-  /** Returns a file's content. Rejects if there is no such file. */
-  readBase64(path: string): Promise<string> {
-    return new File(pathToUri(path)).base64();
-  },
   /** Returns the content of a file that another app or the system has handed over by its address. */
   readUri: (uri: string): Promise<string> => new File(uri).base64(),
   /** Creates a file, or replaces its content. */
@@ -91,18 +64,17 @@ export const files = {
     const target = file.exists ? file : new Directory(pathToUri(parent)).createFile(name, null);
     await target.write(base64, { encoding: 'base64' });
   },
-  /**
-   * Saves a file where the user finds it and returns its path. In Android's Download folder the system may give it
-   * another name.
-   */
-  async saveForUser(path: string, base64: string): Promise<string> {
-    const [folder, name] = splitPath(path);
-    if (isAndroid && folder === `${sharedStorage}/Download`) {
+  /** Saves a file in the Download folder and returns its path. Android may give it another name. */
+  async saveForUser(name: string, base64: string): Promise<string> {
+    if (isAndroid) {
       if (downloads && Number(Platform.Version) >= FROM_ANDROID_10)
-        return `${folder}/${await downloads.keep(name, base64)}`;
+        return `${downloadFolder}/${await downloads.keep(name, base64)}`;
       await PermissionsAndroid.request(PermissionsAndroid.PERMISSIONS.WRITE_EXTERNAL_STORAGE);
     }
-    await files.createFolder(folder);
+    const [parent, folder] = splitPath(downloadFolder);
+    if (!Paths.info(pathToUri(downloadFolder)).exists)
+      new Directory(pathToUri(parent)).createDirectory(folder);
+    const path = `${downloadFolder}/${name}`;
     await files.writeBase64(path, base64);
     return path;
   },
@@ -124,9 +96,5 @@ export const files = {
   /** Opens the share dialog, with which the user hands the file to another app. */
   async share(path: string, mimeType?: string): Promise<void> {
     await Sharing.shareAsync(pathToUri(path), { mimeType });
-  },
-  /** Shows a text in a dialog of the system and doesn't wait for the user. */
-  showAlert(text: string): void {
-    Alert.alert(text);
   },
 };

@@ -5,8 +5,10 @@ import type { PickedFile } from './files';
 /** Written files, by path. A page has no folders, so they stay in memory until it is closed. */
 const contents = new Map<string, string>();
 
-const readAsBlob = async (path: string, type = 'application/octet-stream') =>
-  (await fetch(`data:${type};base64,${await files.readBase64(path)}`)).blob();
+const createBlob = async (base64: string, type = 'application/octet-stream') =>
+  (await fetch(`data:${type};base64,${base64}`)).blob();
+
+const readAsBlob = async (path: string, type?: string) => createBlob(await files.readBase64(path), type);
 
 const fileName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
@@ -30,18 +32,11 @@ function startDownload(blob: Blob, name: string) {
 
 /** Does with files in memory what the device's version does with real ones. Contents are passed as Base64. */
 export const files = {
-  folders: {
-    internal: '/documents',
-    externalStorage: '/storage',
-    mainBundlePath: '/bundle',
-    cacheStorage: '/cache',
-    externalDirectory: '/storage/app',
-  } as Record<string, string>,
-  appFolderIn: (folder: string) => `${folder}/app`,
+  cacheFolder: '/cache',
   uriOf: (path: string) => path,
 
-  async pick(type = '*/*'): Promise<PickedFile | undefined> {
-    const [asset] = (await getDocumentAsync({ type, base64: true })).assets ?? [];
+  async pick(): Promise<PickedFile | undefined> {
+    const [asset] = (await getDocumentAsync({ base64: true })).assets ?? [];
     if (!asset) return undefined;
     const content = asset.base64 ?? '';
     const base64 = content.slice(content.indexOf(',') + 1);
@@ -49,11 +44,6 @@ export const files = {
     return { name: asset.name, type: asset.mimeType ?? '', size: asset.size ?? 0, base64 };
   },
 
-  async exists(path: string): Promise<boolean> {
-    return contents.has(path);
-  },
-  /** Does nothing: there are no folders. */
-  async createFolder(_path: string): Promise<void> {},
   async readBase64(path: string): Promise<string> {
     const content = contents.get(path);
     if (content === undefined) throw new Error(`${path}: dosya bulunamadı`);
@@ -67,11 +57,10 @@ export const files = {
   async writeBase64(path: string, base64: string): Promise<void> {
     contents.set(path, base64);
   },
-  /** Writes a file, hands it to the browser as a download, and returns its path. */
-  async saveForUser(path: string, base64: string): Promise<string> {
-    await files.writeBase64(path, base64);
-    startDownload(await readAsBlob(path), fileName(path));
-    return path;
+  /** Hands a file to the browser as a download, and returns its name. */
+  async saveForUser(name: string, base64: string): Promise<string> {
+    startDownload(await createBlob(base64), name);
+    return name;
   },
   /** Forgets a written file. Does nothing if there is none. */
   async deleteFile(path: string): Promise<void> {
@@ -93,9 +82,5 @@ export const files = {
         if (error.name !== 'AbortError') throw error;
       });
     startDownload(file, file.name);
-  },
-  /** Shows a text in the browser's alert box, and waits until the user closes it. */
-  showAlert(text: string): void {
-    window.alert(text);
   },
 };

@@ -1,7 +1,7 @@
 import { currentTime, formatTime } from '@/core/days';
 
-/**
- * Returns a time as the server writes it in production, seconds without a leading zero: "14:05:7". The present time if
- * none is given.
- */
-export const timeWithSeconds = (time = currentTime()): string => `${formatTime(time)}:${time.getSeconds()}`;
+/** Returns the present time as the server writes it in production, seconds without a leading zero: "14:05:7". */
+export const timeWithSeconds = (): string => {
+  const time = currentTime();
+  return `${formatTime(time)}:${time.getSeconds()}`;
+};

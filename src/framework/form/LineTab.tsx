@@ -129,7 +129,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
         )}
       />
       {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
-      {mayAdd && !locked && (tab.lineForm || tab.pickNewLines || tab.addAction) ? (
+      {mayAdd && !locked && (tab.lineForm || tab.addAction) ? (
         <AddLineButton
           onPress={() =>
             tab.addAction

@@ -28,8 +28,8 @@ export interface LineFormParams {
 }
 
 /**
- * Opens a line in its own form and waits until the user closes it; without a `lineId` he adds a new one (or chooses
- * some, if the tab has `pickNewLines`). Puts the accepted line into `form` and returns true; the server gets it when
+ * Opens a line in its own form and waits until the user closes it; without a `lineId` he adds a new one. Puts the
+ * accepted line into `form` and returns true; the server gets it when
  * `form` is saved. False if he leaves, if the line is locked and only shown, or if the tab has no line form.
  */
 export async function editLine(
@@ -39,15 +39,9 @@ export async function editLine(
   lineId?: number,
   draft?: DraftState<FormDraft>,
 ): Promise<boolean> {
-  const { lineForm: screen, pickNewLines, isLocked } = form.linesTab(linesField) ?? {};
+  const { lineForm: screen, isLocked } = form.linesTab(linesField) ?? {};
   const line = form.lineList(linesField).list.find(one => one.id === lineId);
   const locked = form.isReadOnly.get() || form.linesLocked || !!(line && isLocked?.(line.values, form));
-  if (pickNewLines && lineId === undefined && !locked && !draft) {
-    const taken = await pickNewLines(form, servicesForForm(app, form));
-    for (const values of taken ?? []) form.lineList(linesField).add({ values, names: Object.keys(values) });
-    if (taken?.length) form.markAsChanged(linesField);
-    return !!taken?.length;
-  }
   if (!screen) return false;
   const mod = locked ? 'View' : lineId === undefined ? 'New' : 'Modify';
   const title = lineTitle(form.linePage(linesField)?.pagename ?? '');

@@ -167,12 +167,6 @@ test.each<[string, Values, Partial<LinesTab>]>([
   expect(sent.m_barkodlar).toEqual([{ _key: 0, barkod: 'B2' }]);
 });
 
-test('new lines can come from elsewhere than the line form', async () => {
-  const { model, body } = await opened(def({ pickNewLines: async () => [{ cari: { _key: 7 }, borc: '3' }] }));
-  await editLine(createTestServices(), model, 'm_kalemler');
-  expect((await body()).m_kalemler).toEqual([{ _key: 0, cari: 7, borc: '3' }]);
-});
-
 test('a line form works on a copy, with the lines of the line: left without accepting, nothing has changed', async () => {
   const { model, ids, body } = await opened(def());
   const [first] = ids();

@@ -272,14 +272,12 @@ export class OpenForm extends LoadedForm {
    * no question for this record, or if he has agreed to the same since he pressed "Kaydet".
    */
   private async confirmSave(form: FormModel): Promise<boolean> {
-    const { alertApproveParams: given } = this.props.alertParams ?? {};
     const { saveQuestion: own } = this.def;
     const question = typeof own === 'function' ? await own(form, this.app) : undefined;
-    if (own === false || question === false || given?.shouldPopUp === false) return true;
-    return this.saveConfirmation.confirm(
-      question ?? [given?.title ?? SAVE_QUESTION.title, given?.subject ?? SAVE_QUESTION.subject],
-      { onlyWithWarnings: own === 'onlyWithWarnings' },
-    );
+    if (own === false || question === false) return true;
+    return this.saveConfirmation.confirm(question ?? SAVE_QUESTION, {
+      onlyWithWarnings: own === 'onlyWithWarnings',
+    });
   }
 
   /**
@@ -352,10 +350,8 @@ export class OpenForm extends LoadedForm {
    * never asks.
    */
   private async confirmLeave(): Promise<boolean> {
-    const free =
-      this.def.leaveQuestion === 'never' || this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
     this.isAsking = true;
-    const leaves = await confirmLeave(this.app, this.form, free);
+    const leaves = await confirmLeave(this.app, this.form, this.def.leaveQuestion === 'never');
     this.isAsking = false;
     return leaves;
   }

@@ -140,19 +140,18 @@ function describeAmountMismatch(form: Form, fields: ConversionFields): string | 
 /**
  * Creates linked fields for an amount and the same in the main currency, at the record's own rate (`rateField`). The
  * one that was set last stays, and the other is computed, in the main currency to two decimals; without a rate it is
- * emptied. `defaultSource`: the one that stays in a stored record.
+ * emptied.
  */
 export const linkToMainCurrency = (
   amountField: string,
   mainAmountField: string,
   rateField = 'dovizkuru',
-  defaultSource = amountField,
 ) => ({
   fields: [amountField, mainAmountField],
   dependsOn: [rateField],
-  defaultSources: [defaultSource],
+  defaultSources: [amountField],
   aliases: { [mainAmountField]: amountField },
-  compute({ values }: Form, [source = defaultSource]: readonly string[]): Values {
+  compute({ values }: Form, [source = amountField]: readonly string[]): Values {
     const other = source === amountField ? mainAmountField : amountField;
     const given = toBig(values[source]);
     if (!given || !toBigOrZero(values[rateField]).gt(0)) return { [other]: null };

@@ -128,7 +128,7 @@ interface LineAction<L = Values, R = Values> extends Omit<FormAction, 'isShown'>
   isShown?(line: FormValues<L>, form: Form<R>): boolean;
 }
 
-/** What checks and `pickNewLines` may call: the app's services, and a way to open the line form. */
+/** What checks may call: the app's services, and a way to open the line form. */
 export interface FormServices extends AppServices {
   /** Opens the line form for a new line and waits. Returns true if the user has added the line. */
   addLine(linesField: string): Promise<boolean>;
@@ -325,11 +325,6 @@ export interface LinesTab<R = Values, F extends keyof R = keyof R> {
   removedMessage?: string;
   /** Whether the user can add lines; true if not given. */
   mayAdd?: boolean | ((form: Form<R>) => boolean);
-  /**
-   * Lets the user choose new lines in another way than in the line form, such as from a list. Returns them; undefined
-   * or [] adds nothing.
-   */
-  pickNewLines?(form: Form, app: AppServices): Promise<Maybe<NewValues<LineOf<R[F]>>[]>>;
   /** Further entries in the menu of each line. */
   lineActions?: LineAction<LineValues<R[F]>, R>[];
   /** Key of the action that a tap on a line runs, instead of opening the line form. */

@@ -29,8 +29,8 @@ export const TAX_TEXTS = { D: 'Dahil', H: 'Hariç' };
  * Returns the option for active, passive or all records. Lists begin with the active ones, and codes typed in forms
  * always find only these.
  */
-export const statusOption = (title = 'Aktif - Pasif', key = 'durum'): ListOption => ({
-  key,
+export const statusOption = (title = 'Aktif - Pasif'): ListOption => ({
+  key: 'durum',
   title,
   choices: [
     ['A', 'Aktif'],

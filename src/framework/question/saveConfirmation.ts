@@ -12,7 +12,7 @@ import {
 export type ConfirmationQuestion = readonly [title: string, text: string, yes?: string, no?: string];
 
 /** The question before a save, unless the screen has another one. */
-export const SAVE_QUESTION = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
+export const SAVE_QUESTION: ConfirmationQuestion = ['Kaydet', 'Kaydetme işlemini onaylıyor musunuz?'];
 
 /** The question before something is deleted. */
 export const DELETE_QUESTION: ConfirmationQuestion = [

@@ -71,19 +71,12 @@ export class SaveChecks {
 
   /**
    * Asks the user whether to save, and again, with what is new, if the record has changed since he agreed. Returns true
-   * without asking if it is still as he has confirmed it, false if he says no. If the screen was opened without this
-   * question, only asks if something changes during the save. Saves nothing.
+   * without asking if it is still as he has confirmed it, false if he says no. Saves nothing.
    */
   readonly confirmSave = async (): Promise<boolean> => {
     const { saveConfirmation } = this;
-    const { session, props } = this.record;
-    const { version, document = {} } = session;
-    if (saveConfirmation.confirmed?.version === version) return true;
-    const { shouldPopUp, title, subject } = { ...SAVE_QUESTION, ...props.alertParams?.alertApproveParams };
-    // Without a question, what the screen shows counts as confirmed.
-    if (shouldPopUp === false)
-      saveConfirmation.confirmed ??= { ...(await saveConfirmation.readContent()), version, document };
-    return saveConfirmation.confirm([title, subject]);
+    const isStillConfirmed = saveConfirmation.confirmed?.version === this.record.session.version;
+    return isStillConfirmed || saveConfirmation.confirm(SAVE_QUESTION);
   };
 
   /**

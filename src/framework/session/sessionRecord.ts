@@ -47,12 +47,6 @@ import type { SessionProtocol } from './sessionProtocol';
 /** Undefined if the record was opened. Else the reasons why not, or "left" if its screen is to be closed. */
 export type OpenFailure = readonly string[] | 'left' | undefined;
 
-interface SaveQuestion {
-  title: string;
-  subject: string;
-  shouldPopUp?: boolean;
-}
-
 export interface RecordProps {
   componentId: string;
   donem_kodu?: number;
@@ -62,10 +56,7 @@ export interface RecordProps {
    * the opener can do what follows a save. The present record stays open.
    */
   onRecoveredRecord?: (key: unknown) => void;
-  alertParams?: { alertApproveParams?: Partial<SaveQuestion>; alertCancelParams?: Partial<SaveQuestion> };
 }
-
-const LEAVE_QUESTION: SaveQuestion = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
 
 /**
  * An open record that the server holds while it is edited: opens it or restores its draft, saves and closes it. Its
@@ -491,11 +482,11 @@ export abstract class SessionRecord<
       draft.release();
       return this.leaveWithoutAsking();
     }
-    const question = { ...LEAVE_QUESTION, ...this.props.alertParams?.alertCancelParams };
-    const neverAsks = this.isReadOnly || !this.form || question.shouldPopUp === false;
+    const neverAsks = this.isReadOnly || !this.form;
     const warning = await this.findLeaveWarning();
-    const text = warning ?? (!neverAsks && this.hasUnsavedChanges && question.subject);
-    if (text && !(await confirm(this.app, question.title, text, warning ? 'Warning' : 'Info'))) return;
+    const text = warning ?? (!neverAsks && this.hasUnsavedChanges && 'sis00250');
+    if (text && !(await confirm(this.app, 'Değişiklik Kaydedilmedi', text, warning ? 'Warning' : 'Info')))
+      return;
     // Without a question he hasn't given up his changes, so the draft stays.
     const isGivenUp = !neverAsks || !this.hasUnsavedChanges;
     this.leaveWithoutAsking();

@@ -24,8 +24,8 @@ export const fetchTableLines = (app: AppServices, table: Key, options?: CallOpti
   fetchUnpaidLines(app, ['_key_rst_masa', table], options);
 
 /** Fetches the unpaid lines of an order, at whatever table it is by now. */
-export const fetchOrderLines = (app: AppServices, order: Key, options?: CallOptions) =>
-  fetchUnpaidLines(app, ['_key_rst_siparis', order], options);
+export const fetchOrderLines = (app: AppServices, order: Key) =>
+  fetchUnpaidLines(app, ['_key_rst_siparis', order]);
 
 /** Fetches the unpaid lines of all tables. */
 export const fetchAllUnpaidLines = (app: AppServices, options?: CallOptions) =>

@@ -26,7 +26,7 @@ export function PdfView({ dataUri, rotation = 0 }: PdfViewProps) {
     let written: string | undefined;
     const base64 = dataUri.slice(dataUri.indexOf(',') + 1);
     // Android's view can't open a file whose name has a blank or a Turkish letter.
-    void FileHelper.saveFilePdfViewer('cacheStorage', base64, `${Date.now()}.pdf`).then(path => {
+    void FileHelper.saveFilePdfViewer(base64, `${Date.now()}.pdf`).then(path => {
       written = path;
       if (!isMounted) void FileHelper.deleteFile(path ?? '');
       else if (path) setSource(files.uriOf(path));

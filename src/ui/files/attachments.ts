@@ -40,7 +40,7 @@ export function decodeText(content: string): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(fromBase64(content));
   } catch {
-    return FileHelper.decodeText(content, 'cp857');
+    return FileHelper.decodeText(content);
   }
 }
 
@@ -86,7 +86,7 @@ export const attachments = {
 
   /** Saves a file in the Download folder and tells the user its name there, or that it failed. */
   async saveToDownloads({ name, content }: Attachment): Promise<void> {
-    const path = await FileHelper.saveFile('externalStorage', content, name);
+    const path = await FileHelper.saveFile(content, name);
     if (path)
       infoPanel.updatePanel(
         `~/Download/${safeFileName(path)} ${translate._('olarak Kaydedildi.')}`,

@@ -68,7 +68,7 @@ const pagesAsHtml = (text: string): string =>
  * be written.
  */
 export async function saveToCache(content: string, name: string): Promise<string> {
-  const path = await FileHelper.saveFilePdfViewer('cacheStorage', content, name);
+  const path = await FileHelper.saveFilePdfViewer(content, name);
   if (!path) throw new Error('nothing written');
   return path;
 }
@@ -100,7 +100,7 @@ export const printouts = {
    * failed.
    */
   async saveToDownloads(printout: Printout): Promise<boolean> {
-    const path = await FileHelper.saveFile('externalStorage', printout.content, createFileName(printout));
+    const path = await FileHelper.saveFile(printout.content, createFileName(printout));
     if (path) infoPanel.updatePanel(`~/Download/${safeFileName(path)} olarak Kaydedildi.`, 'Success');
     else infoPanel.updatePanel('Kayıt Başarısız', 'Error');
     return !!path;

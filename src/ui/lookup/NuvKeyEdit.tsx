@@ -34,7 +34,6 @@ interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
   onAutomaticNumber?: (value: string) => void;
   maxLength?: number;
   order?: number;
-  onFocus?: () => void;
 }
 
 /**

@@ -63,7 +63,6 @@ interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'
   order?: number;
   /** Codes are scanned into it, one after the other. */
   autoFocus?: boolean;
-  onFocus?: () => void;
 }
 
 /** Lets the user select a record of another list, by typing its code or picking it in that list. */

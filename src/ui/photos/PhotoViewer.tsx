@@ -33,11 +33,7 @@ interface Props {
  */
 async function sharePhoto(photo: Photo): Promise<void> {
   try {
-    const path = await FileHelper.dlFile(
-      'cacheStorage',
-      `foto-${keyText(photo._key)}.jpg`,
-      photo.aws_url_full,
-    );
+    const path = await FileHelper.dlFile(`foto-${keyText(photo._key)}.jpg`, photo.aws_url_full);
     await files.share(path, 'image/jpeg');
     await FileHelper.deleteFile(path);
   } catch {

@@ -54,7 +54,8 @@ const isGeneratedName = (name: string) => /^(foto|[\da-f-]+)\.\w+$/i.test(name);
  * Returns the name under which a photo is sent: its own, or "Foto 24.12.2026 14.05.33.jpg" if a device made that up.
  * `index` is the photo's place among those picked together, from 0: the second one then ends with "(2).jpg".
  */
-function photoFileName(name: string, index: number, at = currentTime()): string {
+function photoFileName(name: string, index: number): string {
+  const at = currentTime();
   const again = index ? ` (${index + 1})` : '';
   const ending = name.split('.').pop()!.toLowerCase();
   return isGeneratedName(name)
