@@ -12,7 +12,8 @@ import { createFormDraft, type FormDraft, restoreFormDraft } from '@/framework/f
 import type { FormModel } from '@/framework/form/formModel';
 import { editLine } from '@/framework/form/formSteps';
 import { isStoredOrCopied } from '@/framework/form/lineList';
-import { OpenForm, type SavedRecord } from '@/framework/form/openForm';
+import type { SavedRecord } from '@/framework/form/loadedForm';
+import { OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';

@@ -17,7 +17,7 @@ import { checkForNewDay } from '@/core/newDay';
 import { loadScreen, registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
 import type { DefinedForm } from '@/framework/form/defineForm';
-import type { FormOpenProps } from '@/framework/form/openForm';
+import type { FormOpenProps } from '@/framework/form/openedRecord';
 import type { FormDefinition } from '@/framework/form/types';
 import type { ListScreen } from '@/framework/list/defineList';
 import type { ListModel } from '@/framework/list/listModel';

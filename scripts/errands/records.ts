@@ -2,7 +2,7 @@
 import { keyOf } from '@/core/keys';
 import type { OpenDocument } from '@/documents/form/openDocument';
 import type { FormModel } from '@/framework/form/formModel';
-import type { FormStage } from '@/framework/form/openForm';
+import type { FormStage } from '@/framework/form/loadedForm';
 import { LineEditor } from '@/framework/session/lineEditor';
 import type { OpenServiceForm } from '@/service/form/openServiceForm';
 import { addNote, type DrawnScreen, drawScreen, fetchRow, type Row, wait, waitUntil } from './app';

@@ -6,6 +6,12 @@ export interface ListFilterEntry {
   operator: '=' | '!=' | '!' | '<' | '<=' | '>' | '>=' | 'IN' | 'NOT IN' | 'LIKE' | 'ANY' | '';
   value: unknown;
 }
+/** Returns the condition that a field has this value. */
+export const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({
+  field,
+  operator: '=',
+  value,
+});
 export interface ListSortEntry {
   field: string;
   sorttype: 'ASC' | 'DESC';

@@ -55,6 +55,23 @@ export const resultOf = <T>(outcome: CallOutcome<T> | undefined): T | undefined 
 export const rowsOf = <T>(outcome: CallOutcome<T[]> | undefined): T[] | undefined =>
   outcome?.state === 'done' ? (outcome.reply.result ?? []) : undefined;
 
+/**
+ * Reads a list page by page, and returns all its rows: calls `fetchPage` with the offset of each page, until one isn't
+ * full. [] if there are none, undefined as soon as a page is.
+ */
+export async function fetchAllPages<T>(
+  pageLength: number,
+  fetchPage: (offset: number) => Promise<T[] | undefined>,
+): Promise<T[] | undefined> {
+  const rows: T[] = [];
+  for (;;) {
+    const page = await fetchPage(rows.length);
+    if (!page) return undefined;
+    rows.push(...page);
+    if (page.length < pageLength) return rows;
+  }
+}
+
 export type CallArguments = Record<string, unknown>;
 
 /**

@@ -1,4 +1,4 @@
-import type { ListFilterEntry } from '@/core/data';
+import { equalsFilter, type ListFilterEntry } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import type { Account } from '@/core/records/accounts';
@@ -23,7 +23,6 @@ interface CodeSeries {
   templateType?: '';
 }
 
-const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
 /** Returns the condition for prospects ('E') or for customers ('H'). */
 const prospectFilter = (potansiyel: string) => equalsFilter('potansiyel', potansiyel);
 

@@ -1,5 +1,5 @@
 import { MAY_NOT_LIST_USERS } from '@/core/backgroundData';
-import { data, type ListFilterEntry, userKeys } from '@/core/data';
+import { data, equalsFilter, type ListFilterEntry, userKeys } from '@/core/data';
 import { formatDayAndTime } from '@/core/days';
 import { type Key, keyOf, keyText } from '@/core/keys';
 import { Observable } from '@/core/observable';
@@ -41,8 +41,6 @@ export type ValueOrReasonToShow<T> = { value: T } | { reason: string; refused?: 
 
 export const valueOrReason = <T>(outcome: CallOutcome<T>): ValueOrReasonToShow<T> =>
   outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: failureReason(outcome) };
-
-const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
 
 /** Fetches at most `limit` rows from the user's fiscal period or the given one (`donem_kodu`). */
 async function fetchRows<T>(

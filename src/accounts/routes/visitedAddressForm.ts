@@ -4,7 +4,7 @@ import type { CityRow } from '@/core/records/system';
 import { rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/defineForm';
-import { createDoneOutcome } from '@/framework/form/openForm';
+import { createDoneOutcome } from '@/framework/form/openedRecord';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 

@@ -1,4 +1,5 @@
-import { type FormOpenProps, OpenForm } from './openForm';
+import type { FormOpenProps } from './openedRecord';
+import { OpenForm } from './openForm';
 import { linkToMainCurrency } from './rates';
 import { field, type Page, page } from './template';
 import { askUserWith, createTestServices } from './testing';

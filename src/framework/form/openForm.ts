@@ -39,9 +39,6 @@ import {
 import { numberSeriesOf, valueName } from './template';
 import type { Maybe, Values } from './types';
 
-export { type FormStage, type SavedRecord, showWhenLoaded } from './loadedForm';
-export { createDoneOutcome, type FormOpenProps } from './openedRecord';
-
 export const CURRENT_STATE_UNREADABLE =
   'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 const CHANGE_DROPPED = 'Değişikliğiniz kaydedilmedi, sunucudaki kaldı.';

@@ -7,7 +7,7 @@ import { toLookupResult } from '@/ui/lookup/lookup';
 import { lookupPropsOf } from './controls';
 import type { FormModel } from './formModel';
 import { editLine, type LineAnswer, type LineFormParams } from './formSteps';
-import type { SavedRecord } from './openForm';
+import type { SavedRecord } from './loadedForm';
 import { OpenForm } from './openForm';
 import { OpenLine } from './openLine';
 import type { FormDefinition, LineFormDefinition, Values } from './types';

@@ -25,7 +25,7 @@ import {
 } from '@/framework/drafts/offerDrafts';
 import type { FormModel } from '@/framework/form/formModel';
 import { findInvalidField, runSave, showSaveBlocker } from '@/framework/form/formSteps';
-import { type FormStage, showWhenLoaded } from '@/framework/form/openForm';
+import { type FormStage, showWhenLoaded } from '@/framework/form/loadedForm';
 import type { Page } from '@/framework/form/template';
 import type { ConfirmationLine } from '@/framework/question/confirmationRules';
 import { BulkEntry } from './bulkEntry';

@@ -6,7 +6,7 @@ import type { FolioMovement, Reservation } from '@/core/records/hotel';
 import type { CurrencyRow } from '@/core/records/system';
 import type { CallOutcome } from '@/core/webservice';
 import { resultOf, type ServerCall } from '@/core/webservice';
-import { createDoneOutcome } from '@/framework/form/openForm';
+import { createDoneOutcome } from '@/framework/form/openedRecord';
 import type { FormTarget } from '@/framework/form/types';
 import { fetchUserCashBox } from '@/framework/records/cashBox';
 import { type Balances, type CheckOut, parseBalances } from './balances';

@@ -9,7 +9,7 @@ import type { OrderToCompleteLine } from '@/core/records/production';
 import { translate } from '@/core/translate';
 import { appServices, confirmRemoval } from '@/framework/appServices';
 import { chooseLineAction } from '@/framework/form/lineMenu';
-import type { SavedRecord } from '@/framework/form/openForm';
+import type { SavedRecord } from '@/framework/form/loadedForm';
 import { selectedEntry } from '@/framework/form/optionEntries';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';

@@ -3,7 +3,7 @@ import { data, defaultWarehouse, warehouseNameWithBranch } from '@/core/data';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import type { OrderToCompleteLine } from '@/core/records/production';
 import { type DefinedForm, defineForm } from '@/framework/form/defineForm';
-import { createDoneOutcome } from '@/framework/form/openForm';
+import { createDoneOutcome } from '@/framework/form/openedRecord';
 import {
   choicesIn,
   keyOfSameName,

@@ -1,11 +1,10 @@
+import { equalsFilter } from '@/core/data';
 import type { Row } from '@/core/keys';
 import type { OperatorMovementRow } from '@/core/records/production';
 import { type CallOptions, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 
 export const MOVEMENT_TABLE = 'ure_is_emri_operator_hareket';
-
-export const equalsFilter = (name: string, value: unknown) => ({ field: name, operator: '=', value });
 
 /** Fetches up to 500 rows that fulfil all filters. */
 export const fetchFilteredRows = <R extends Row>(

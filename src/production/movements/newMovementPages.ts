@@ -1,4 +1,5 @@
 import { Platform } from 'react-native';
+import { equalsFilter } from '@/core/data';
 import { addDays, formatDay, today } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
@@ -8,7 +9,7 @@ import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
-import { equalsFilter, fetchFilteredRows, fetchMovementsOf, MOVEMENT_TABLE } from './fetchMovements';
+import { fetchFilteredRows, fetchMovementsOf, MOVEMENT_TABLE } from './fetchMovements';
 import { type Material, PRODUCT, PRODUCT_FIELDS } from './movementKinds';
 import { arrivals } from './operatorArrivals';
 import type { Moment } from './workTimes';

@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf, webservice } from '@/core/webservice';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FormModel } from '@/framework/form/formModel';
-import { createDoneOutcome } from '@/framework/form/openForm';
+import { createDoneOutcome } from '@/framework/form/openedRecord';
 import { fetchCompanyReportCode } from '@/framework/form/quickPrint';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, FormAction, FormDefinition, FormPatch, FormTarget, Values } from '@/framework/form/types';

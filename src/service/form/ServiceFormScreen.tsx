@@ -4,7 +4,7 @@ import { useScreenModel } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
 import { FormPages, LoadingPage } from '@/framework/form/FormScreen';
-import type { FormOpenProps } from '@/framework/form/openForm';
+import type { FormOpenProps } from '@/framework/form/openedRecord';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { LoadFailure } from '@/shell/ScreenState';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';

@@ -19,7 +19,8 @@ import {
 } from '@/framework/form/formDraft';
 import { FormModel } from '@/framework/form/formModel';
 import { servicesForForm } from '@/framework/form/formSteps';
-import { ADDING_LATER_CHANGES, type FormOpenProps } from '@/framework/form/openForm';
+import type { FormOpenProps } from '@/framework/form/openedRecord';
+import { ADDING_LATER_CHANGES } from '@/framework/form/openForm';
 import { resolveConflicts } from '@/framework/form/recordQuestions';
 import { createRequestBody } from '@/framework/form/requestBody';
 import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from '@/framework/form/sentForm';

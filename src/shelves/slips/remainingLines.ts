@@ -4,7 +4,7 @@ import { methods } from '@/core/methods';
 import { type Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { ShelfSlipDocumentLine, ShelfStockLevel } from '@/core/records/stock';
-import { rowsOf } from '@/core/webservice';
+import { fetchAllPages, rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import type { PendingMovement } from './pendingMovement';
 import type { SlipHeader } from './slipHeader';
@@ -60,21 +60,15 @@ export class RemainingLines {
    * Fetches all lines of the slip's documents that have something left and whose warehouse has shelves, page by page;
    * [] if there are none. Undefined if a page can't be read, which the user isn't told.
    */
-  private async fetchDocumentLines(): Promise<ShelfSlipDocumentLine[] | undefined> {
+  private fetchDocumentLines(): Promise<ShelfSlipDocumentLine[] | undefined> {
     const __where = [
       ['kalanmiktar', '>', '0'],
       ['rafyeritakibi', '=', 't'],
     ];
-    const rows: ShelfSlipDocumentLine[] = [];
-    for (;;) {
-      const query = this.createQuery({ belgeKeys: this.documentKeys, __where }, [], rows.length);
-      const page: ShelfSlipDocumentLine[] | undefined = rowsOf(
-        await this.calls.callWithRetry(LIST_METHOD, query, { onlyReads: true }),
-      );
-      if (!page) return undefined;
-      rows.push(...page);
-      if (page.length < PAGE_LENGTH) return rows;
-    }
+    return fetchAllPages(PAGE_LENGTH, async offset => {
+      const query = this.createQuery({ belgeKeys: this.documentKeys, __where }, [], offset);
+      return rowsOf(await this.calls.callWithRetry(LIST_METHOD, query, { onlyReads: true }));
+    });
   }
 
   /**

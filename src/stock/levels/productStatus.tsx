@@ -8,7 +8,7 @@ import type { Product } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
-import { createDoneOutcome } from '@/framework/form/openForm';
+import { createDoneOutcome } from '@/framework/form/openedRecord';
 import { valueName } from '@/framework/form/template';
 import type { FormTarget, LiveForm, Values } from '@/framework/form/types';
 import { fetchWarehouseGroups, type WarehouseGroup, warehouseChoices } from '@/framework/list/commonOptions';

@@ -1,7 +1,7 @@
 import { type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import type { SerialRow, StocktakeLineRow, StocktakeSerialOrLot } from '@/core/records/stock';
-import { rowsOf } from '@/core/webservice';
+import { fetchAllPages, rowsOf } from '@/core/webservice';
 import type { ScanCalls, ScanTransport } from '@/framework/barcode/scanCalls';
 import { additionOf, type CountingRequest, productUnitId } from './countingRequests';
 
@@ -87,7 +87,7 @@ export class StocktakeContents {
    * the `keys`. [] if there are none, undefined if a page can't be read. `send` makes the calls, once each if not
    * given.
    */
-  private async fetchLines({
+  private fetchLines({
     field,
     keys = [],
     stocktakeKey = this.key,
@@ -98,20 +98,14 @@ export class StocktakeContents {
     stocktakeKey?: Key;
     send?: ScanTransport['send'];
   }): Promise<StocktakeLineRow[] | undefined> {
-    const lines: StocktakeLineRow[] = [];
     const limit = field ? PAGE_LENGTH : LONG_PAGE_LENGTH;
-    for (let offset = 0; ; offset += limit) {
-      const filters = [
-        { field: '_key_scf_sayimfisi', operator: '=', value: stocktakeKey },
-        ...(field ? [{ field, operator: 'IN', value: keys.join() }] : []),
-      ];
-      const args = { filters, sorts: [], params: {}, limit, offset };
-      const answer = await send('scf_sayimfisi_kalemi_listele', args);
-      if (answer.state !== 'done') return undefined;
-      const page: StocktakeLineRow[] = answer.reply.result ?? [];
-      lines.push(...page);
-      if (page.length < limit) return lines;
-    }
+    const filters = [
+      { field: '_key_scf_sayimfisi', operator: '=', value: stocktakeKey },
+      ...(field ? [{ field, operator: 'IN', value: keys.join() }] : []),
+    ];
+    return fetchAllPages(limit, async offset =>
+      rowsOf(await send('scf_sayimfisi_kalemi_listele', { filters, sorts: [], params: {}, limit, offset })),
+    );
   }
 
   /**

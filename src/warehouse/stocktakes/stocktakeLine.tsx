@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { equalsFilter } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { findRowByKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
@@ -16,7 +17,7 @@ import type {
 import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { fetchAllPages, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { HiddenCodeEntry } from '@/framework/barcode/HiddenCodeEntry';
 import { MAY_BE_SAVED, SavingOverlay } from '@/framework/form/FormScreen';
@@ -66,26 +67,20 @@ interface Props {
 const PAGE_LENGTH = 50;
 
 /** Fetches all rows whose field has this key, page by page. */
-async function fetchAllRows<R extends Row>(
+const fetchAllRows = <R extends Row>(
   method: string,
   field: keyof R & string,
   key: Key,
-): Promise<R[] | undefined> {
-  const filters = [{ field, operator: '=', value: key }];
-  const rows: R[] = [];
-  for (;;) {
-    const page = await fetchRows<R>(method, {
-      filters,
+): Promise<R[] | undefined> =>
+  fetchAllPages(PAGE_LENGTH, offset =>
+    fetchRows<R>(method, {
+      filters: [equalsFilter(field, key)],
       sorts: [],
       params: {},
       limit: PAGE_LENGTH,
-      offset: rows.length,
-    });
-    if (!page) return undefined;
-    rows.push(...page);
-    if (page.length < PAGE_LENGTH) return rows;
-  }
-}
+      offset,
+    }),
+  );
 
 /**
  * Calls a method of the server that changes something, once, and tells the user the result. Returns true if it is
