@@ -15,9 +15,15 @@ import {
 } from './core.ts';
 import { writeJson } from './json.ts';
 import { createLogins } from './logins.ts';
-import { createReplacer, type ReplyVariant } from './replyVariants.ts';
+import { createReplacer, REPLY_VARIANTS, type ReplyVariant } from './replyVariants.ts';
 import { reports } from './reports/reportParts.ts';
-import { createFaults, type LoggedCall, matchesMethod, type ServerSettings } from './serverSettings.ts';
+import {
+  createFaults,
+  type LoggedCall,
+  matchesMethod,
+  requireKnown,
+  type ServerSettings,
+} from './serverSettings.ts';
 import { combineAreas } from './standardMethods.ts';
 import { addManyProducts } from './stock/index.ts';
 import { addManyUsers, openFiscalYear } from './system/company.ts';
@@ -60,7 +66,12 @@ export function createErp() {
   prepared ??= prepareAreas();
   const server = prepared;
   const logins = createLogins();
-  const faults = createFaults();
+  const faults = createFaults(() => [
+    'login',
+    names.logout,
+    names.parolaDegistir,
+    ...server.methodNames(firstDb),
+  ]);
   /** How far its clock is ahead of this machine's, in milliseconds. */
   let clockOffset = 0;
   let replyVariants: readonly ReplyVariant[] = [];
@@ -131,6 +142,41 @@ export function createErp() {
     return server.run(method, args, ctx);
   }
 
+  /** What `set` does for each setting, in this order. */
+  const setters: { [Name in keyof ServerSettings]-?: (value: NonNullable<ServerSettings[Name]>) => void } = {
+    clearSettings(isWanted) {
+      if (!isWanted) return;
+      faults.clear();
+      calls = [];
+      unknownNames = new Set();
+      clockOffset = 0;
+      replyVariants = [];
+      resetParameters();
+    },
+    parameters: setParameters,
+    clock(time) {
+      clockOffset = time ? Date.parse(time.replace(' ', 'T')) - Date.now() : 0;
+    },
+    resetData(isWanted) {
+      if (!isWanted) return;
+      firstDb = createCompany(1);
+      secondDb = undefined;
+      logins.moveTo(firstDb);
+    },
+    openFiscalYear: year => openFiscalYear(firstDb, year),
+    productCount: count => addManyProducts(firstDb, count),
+    userCount: count => addManyUsers(firstDb, count),
+    replyVariants(wanted) {
+      replyVariants = [wanted].flat();
+      for (const variant of replyVariants) requireKnown('reply variant', variant, REPLY_VARIANTS);
+    },
+    fault: faults.add,
+    logins(change) {
+      requireKnown('change of logins', change, ['lost', 'taken']);
+      logins.removeAll(change === 'taken');
+    },
+  };
+
   return {
     faults,
     now,
@@ -177,28 +223,11 @@ export function createErp() {
     unknownNames: () => [...unknownNames],
     /** Changes the running server. `ServerSettings` has all that can be set. */
     set(settings: ServerSettings) {
-      if (settings.clearSettings) {
-        faults.clear();
-        calls = [];
-        unknownNames = new Set();
-        clockOffset = 0;
-        replyVariants = [];
-        resetParameters();
+      for (const name of Object.keys(settings)) requireKnown('setting', name, Object.keys(setters));
+      for (const [name, set] of Object.entries(setters)) {
+        const value = settings[name as keyof ServerSettings];
+        if (value !== undefined) set(value as never);
       }
-      if (settings.parameters) setParameters(settings.parameters);
-      if (settings.clock !== undefined)
-        clockOffset = settings.clock ? Date.parse(settings.clock.replace(' ', 'T')) - Date.now() : 0;
-      if (settings.resetData) {
-        firstDb = createCompany(1);
-        secondDb = undefined;
-        logins.moveTo(firstDb);
-      }
-      if (settings.openFiscalYear) openFiscalYear(firstDb, settings.openFiscalYear);
-      if (settings.productCount) addManyProducts(firstDb, settings.productCount);
-      if (settings.userCount) addManyUsers(firstDb, settings.userCount);
-      if (settings.replyVariants) replyVariants = [settings.replyVariants].flat();
-      if (settings.fault) faults.add(settings.fault);
-      if (settings.logins) logins.removeAll(settings.logins === 'taken');
     },
   };
 }

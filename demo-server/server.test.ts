@@ -138,6 +138,23 @@ test('done, then cut: the work is done although no answer comes', async () => {
   expect(server.calls('scf_marka_ekle')).toMatchObject([{ code: 'cut', user: 'demo' }]);
 });
 
+test.each<[settings: object, named: string]>([
+  [{ fualt: { kind: 'cut' } }, '"fualt". There are: clearSettings, parameters, clock'],
+  [{ fault: { kind: 'timeout' } }, '"timeout". There are: slow, silent'],
+  [{ fault: { kind: 'cut', methode: 'login' } }, '"methode". There are: method, field'],
+  [
+    { fault: { kind: 'cut', method: 'scf_marka_kaydet' } },
+    '"scf_marka_kaydet". There are: scf_marka_listele',
+  ],
+  [{ fault: { kind: 'cut', method: 'scf_markalar_*' } }, '"scf_markalar_*". There are: scf_marka_listele'],
+  [{ logins: 'gone' }, '"gone". There are: lost, taken'],
+  [{ replyVariants: ['number'] }, '"number". There are: lists, rows'],
+])('a misspelt setting is refused with what there is: %j', async (settings, named) => {
+  const answer = await fetch(`${server.url}/demo`, { method: 'POST', body: JSON.stringify(settings) });
+  expect([answer.status, await answer.text()]).toEqual([400, expect.stringContaining(named)]);
+  expect(server.faults()).toEqual([]);
+});
+
 test('logins get lost and are taken over', async () => {
   server.set({ logins: 'lost' });
   expect(await call('sis_ping')).toMatchObject({ msg: 'INVALID_SESSION' });

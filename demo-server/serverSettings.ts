@@ -1,6 +1,7 @@
 /**
  * Changes the running server: what goes wrong, its clock, its data. A test calls `server.set({ … })`, anybody else sends the same as JSON by
- * POST /demo. These members can be set, also several at once:
+ * POST /demo. These members can be set, also several at once. What isn't there, such as a misspelt method, is refused with a text that
+ * names what there is:
  *
  *   { fault: { method: 'scf_fatura_*', kind, times: 1, ms, text } }   for the next calls that match; `times: 0` until `clearSettings`
  *     kind 'slow'     answers after `ms`                'silent'    never answers and does nothing
@@ -29,13 +30,25 @@
 import { writeJson } from './json.ts';
 import type { ReplyVariant } from './replyVariants.ts';
 
+const FAULT_KINDS = [
+  'slow',
+  'silent',
+  'cut',
+  'closed',
+  'refused',
+  'failed',
+  'html',
+  'lost',
+  'empty',
+] as const;
+
 /** What goes wrong with the next calls. The head of this file lists the kinds. */
 export type Fault = {
   /** Method, with "*" for anything; all methods if missing. */
   method?: string;
   /** Only for calls whose arguments have this field. */
   field?: string;
-  kind: 'slow' | 'silent' | 'cut' | 'closed' | 'refused' | 'failed' | 'html' | 'lost' | 'empty';
+  kind: (typeof FAULT_KINDS)[number];
   /** How many calls it hits: 1 if missing, 0 until the faults are cleared. */
   times?: number;
   /** How long a slow answer takes; 3000 if missing. */
@@ -47,6 +60,17 @@ export type Fault = {
   /** HTTP status of an HTML page; 502 if missing. */
   status?: number;
 };
+const FAULT_MEMBERS = [
+  'method',
+  'field',
+  'kind',
+  'times',
+  'ms',
+  'until',
+  'text',
+  'status',
+] satisfies (keyof Fault)[];
+
 /** What `server.set` takes. The head of this file explains each. */
 export type ServerSettings = {
   fault?: Fault;
@@ -66,8 +90,28 @@ export type LoggedCall = { method: string; args: Record<string, unknown>; code: 
 export const matchesMethod = (pattern: string | undefined, method: string) =>
   !pattern || new RegExp(`^${pattern.replaceAll('*', '.*')}$`).test(method);
 
-/** Creates the list of faults that wait for calls. */
-export function createFaults() {
+/**
+ * Throws an error that names what there is, if a setting isn't among it: whoever has misspelt it would believe that it
+ * was set.
+ */
+export function requireKnown(what: string, given: string, known: readonly string[]): void {
+  if (!known.includes(given)) throw new Error(`Unknown ${what} "${given}". There are: ${known.join(', ')}`);
+}
+
+/** As `requireKnown`, for a method or a pattern. Of all methods it names those that begin like it. */
+function requireMethod(pattern: string, methods: readonly string[]): void {
+  if (methods.includes(pattern) || methods.some(method => matchesMethod(pattern, method))) return;
+  let start = pattern;
+  while (!methods.some(method => method.startsWith(start))) start = start.slice(0, -1);
+  requireKnown(
+    'method',
+    pattern,
+    methods.filter(method => method.startsWith(start)),
+  );
+}
+
+/** Creates the list of faults that wait for calls. `methodNames` returns what the server can be called for. */
+export function createFaults(methodNames: () => readonly string[]) {
   let faults: Fault[] = [];
   return {
     list: () => faults,
@@ -76,6 +120,9 @@ export function createFaults() {
     },
     /** Adds a fault for the next call that matches it. */
     add(fault: Fault) {
+      for (const name of Object.keys(fault)) requireKnown('member of a fault', name, FAULT_MEMBERS);
+      requireKnown('kind of fault', fault.kind, FAULT_KINDS);
+      if (fault.method) requireMethod(fault.method, methodNames());
       faults.push({ times: 1, ...fault });
     },
     /**
@@ -83,6 +130,7 @@ export function createFaults() {
      * machine. `times`: only so many calls, 0 is all; when they have come, `list` no longer has this fault.
      */
     hold(method: string, times = 0, field?: string): () => void {
+      requireMethod(method, methodNames());
       let release = () => {};
       const until = new Promise<void>(resolve => {
         release = resolve;

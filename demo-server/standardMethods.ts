@@ -305,6 +305,13 @@ export function combineAreas(areas: Area[]) {
 
   return {
     run,
+    /** Returns the names of all methods that `run` knows. */
+    methodNames: (db: Db): string[] => [
+      ...Object.keys({ ...methods, ...computedLists }),
+      ...[...db.tables.keys(), ...Object.keys(tableAliases)].flatMap(table =>
+        Object.keys(standardMethods).map(verb => `${table}_${verb}`),
+      ),
+    ],
     forms,
     menus: areas.flatMap(area => area.menu ?? []),
     /** Returns all bookings of a ledger. */

@@ -101,7 +101,7 @@ export const area: Area = {
       return { result: ratesOn(ctx, tarih || ctx.today()).filter(row => !wanted || row._key === wanted) };
     },
   },
-  tables: ['sis_kullanici_tercihi'],
+  tables: ['sis_kullanici_tercihi', 'sis_kayit_fotografi'],
   beforeStoring: {
     // A preference of one value comes as {its name: value} and is read back as `tercihData`, a row design as `tercih`.
     sis_kullanici_tercihi(row) {
