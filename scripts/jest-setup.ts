@@ -18,6 +18,10 @@ jest.mock('@react-native-async-storage/async-storage', () =>
 jest.mock('react-native-pdf-renderer', () => require('react-native-pdf-renderer/dist/mock'));
 jest.mock('react-native-webview', () => ({ WebView: () => null }));
 jest.mock('react-native-maps', () => ({ __esModule: true, default: () => null, Marker: () => null }));
+jest.mock('expo-notifications', () => ({
+  requestPermissionsAsync: async () => ({ granted: false }),
+  addNotificationReceivedListener: () => {},
+}));
 
 jest.mock('@/platform/sound', () => ({ playBeep: async () => {}, playErrorSound: async () => {} }));
 
