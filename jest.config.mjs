@@ -1,7 +1,12 @@
+import preset from 'jest-expo/jest-preset.js';
+
 // Whoever runs the tests, wherever and in whichever year: they begin at one moment in their users' zone, and the clock goes on
 // from there. The demo company is founded on its first day, so what a test books on a day it names lies in the books.
 process.env.TZ = 'Europe/Istanbul';
 const now = Date.parse('2026-12-15T08:00:00+03:00');
+
+const SCRIPTS = '\\.[jt]sx?$';
+const [babel, options] = preset.transform[SCRIPTS];
 
 export default {
   preset: 'jest-expo',
@@ -18,6 +23,8 @@ export default {
   globals: { testsBegin: now },
   // What a false clock shows unless the test says otherwise.
   fakeTimers: { now },
+  // Compiled as for the phones' engine. For older ones, which is what the preset assumes, it runs slower.
+  transform: { [SCRIPTS]: [babel, { ...options, caller: { ...options.caller, engine: 'hermes' } }] },
   transformIgnorePatterns: [
     '/node_modules/(?!(\\.pnpm/)?((jest-)?react-native|@react-native|expo|@expo|@react-navigation|native-base|react-navigation|standard-navigation|@noble|@legendapp|lossless-json|big.js))',
   ],

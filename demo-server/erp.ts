@@ -1,4 +1,5 @@
 /** The running ERP: two companies, the logins, the clock, and the log of calls. server.ts adds HTTP. */
+import { deserialize, serialize } from 'node:v8';
 import { methods as names } from '../src/core/methods.ts';
 import { areasInOrder } from './areas.ts';
 import { isRefusedToRole } from './companies.ts';
@@ -51,10 +52,7 @@ function prepareAreas() {
 }
 let prepared: ReturnType<typeof prepareAreas> | undefined;
 /** The companies as they were on their first day, so that the next ones are quickly made. */
-const snapshots = new Map<
-  number,
-  { day: string; keys: ReturnType<typeof createKeyIndex>; tables: Db['tables'] }
->();
+const snapshots = new Map<number, { day: string; state: Buffer }>();
 /** Tables that are sorted by a column, whatever was added first. */
 const SORT_COLUMNS = { sis_sube: 'subekodu', sis_depo: 'depokodu', scf_kasakart: 'kasakartkodu' };
 
@@ -83,8 +81,12 @@ export function createErp() {
   function createCompany(company: number, users?: Row[]): Db {
     const day = dayOf(now());
     const snapshot = snapshots.get(company);
-    const copy = snapshot?.day === day ? structuredClone(snapshot) : undefined;
-    const state = copy ?? { day, keys: createKeyIndex(company), tables: new Map() };
+    // Tests replace structuredClone by the one for old browsers, which is slow.
+    const copy = snapshot?.day === day ? deserialize(snapshot.state) : undefined;
+    const state: { keys: ReturnType<typeof createKeyIndex>; tables: Db['tables'] } = copy ?? {
+      keys: createKeyIndex(company),
+      tables: new Map(),
+    };
     const db = createDb(company, now, state.keys, state.tables);
     if (users) db.tables.set('sis_kullanici', users.map(db.indexRow));
     if (copy) return db;
@@ -94,7 +96,7 @@ export function createErp() {
     // Invented rows must not look as if somebody had entered them today.
     for (const row of [...db.tables.values()].flat())
       if (String(row._cdate).startsWith(day)) row._cdate = `${db.day(-1)} 18:00:00`;
-    snapshots.set(company, structuredClone(state));
+    snapshots.set(company, { day, state: serialize(state) });
     return db;
   }
   let firstDb = createCompany(1);
