@@ -422,7 +422,7 @@ async function sendCall(
 }
 
 /**
- * Set by core/login/logout.ts and core/newDay.ts. `onServerAnswered` is called after an answered ping, about once a
+ * Set by shell/LoginNotices.tsx and core/newDay.ts. `onServerAnswered` is called after an answered ping, about once a
  * minute, and after a new login.
  */
 export const loginEvents = { onTakenOver: (): void => {}, onServerAnswered: (): void => {} };

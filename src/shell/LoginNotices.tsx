@@ -4,12 +4,12 @@ import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
 import { alerts, infoPanel } from '@/core/infoPanel';
-import { leaveLogin } from '@/core/login/logout';
+import { endTakenOverLogin, leaveLogin } from '@/core/login/logout';
 import { updateRememberedPassword } from '@/core/login/rememberedLogin';
 import { route } from '@/core/navigation';
 import { type Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { loginEvents, webservice } from '@/core/webservice';
 import { askForText, askUser, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
 import { layers } from '@/ui/dialogs/layers';
 import { isTextInputFocused } from '@/ui/fields/editing';
@@ -41,6 +41,7 @@ function onChange<T, S>(cell: Observable<T>, select: (value: T) => S, run: (now:
  * them when the login ends. Call it once.
  */
 export function startLoginNotices(): void {
+  loginEvents.onTakenOver = endTakenOverLogin;
   onChange(
     connection,
     now => now.missingCredential,

@@ -5,7 +5,7 @@ import { data } from '../data';
 import { infoPanel } from '../infoPanel';
 import { hasAnyUnsavedChanges, navigation } from '../navigation';
 import { translate } from '../translate';
-import { loginEvents, webservice } from '../webservice';
+import { webservice } from '../webservice';
 import { logoutInBackground } from './loginCalls';
 
 /**
@@ -47,8 +47,9 @@ export function leaveLogin(): void {
  * Somebody else has logged in under this name. Shows the login form, or asks the user first if there are unsaved
  * changes.
  */
-loginEvents.onTakenOver = () => {
-  if (!hasAnyUnsavedChanges()) return leaveLogin();
-  webservice.stopPingLoop();
-  connection.change({ isTakenOver: true });
-};
+export function endTakenOverLogin(): void {
+  if (hasAnyUnsavedChanges()) {
+    webservice.stopPingLoop();
+    connection.change({ isTakenOver: true });
+  } else leaveLogin();
+}
