@@ -114,7 +114,7 @@ test('a release contains no test tools', async () => {
       code.includes(tool),
     );
   };
-  expect(toolsIn(process.env.DIST ?? testBuild)).toHaveLength(4);
+  expect(toolsIn(testBuild)).toHaveLength(4);
   expect(toolsIn(release)).toEqual([]);
 });
 

@@ -54,7 +54,6 @@ export function serveFolder(dist: string, port = 0, compressed = false): Promise
  * build folder, so that two test runs can go at once.
  */
 export default async function serve(): Promise<() => void> {
-  const dist = process.env.DIST ?? (await buildForTests());
-  const server = await serveFolder(dist, Number(process.env.E2E_PORT ?? 8099));
+  const server = await serveFolder(await buildForTests(), Number(process.env.E2E_PORT ?? 8099));
   return () => server.close();
 }

@@ -23,22 +23,25 @@ async function step(name, command, ...args) {
   return code === 0;
 }
 
-const phone = join(root, 'build', 'phone');
-rmSync(phone, { recursive: true, force: true });
+/** The app for browsers and phones, with the test tools. */
+const testApps = join(root, 'build', 'apps');
+rmSync(testApps, { recursive: true, force: true });
 
 /**
- * Builds the browser app and the phones' bundles, and opens all screens of these. Returns whether there is a browser
- * app to test.
+ * Builds the browser app for users, and all apps for the tests; then opens all screens of the phones' apps. Returns
+ * whether there are browser apps to test.
  */
 async function buildAll() {
   const built = await step('browser build', 'npm', 'run', '--silent', 'build');
   // From here on, builds contain the test tools.
   Object.assign(env, testTools);
   // No bytecode, as Node has to run the bundles.
-  const bundled = await step(
-    'phone bundles',
+  const areAppsBuilt = await step(
+    'apps for the tests',
     'expo',
     'export',
+    '--platform',
+    'web',
     '--platform',
     'android',
     '--platform',
@@ -46,15 +49,15 @@ async function buildAll() {
     '--no-bytecode',
     '--source-maps',
     '--output-dir',
-    phone,
+    testApps,
   );
-  if (bundled)
+  if (areAppsBuilt)
     await Promise.all(
       ['android', 'ios'].map(system =>
-        step(`screens on ${system}`, 'node', 'scripts/phone/screens.ts', system, phone),
+        step(`screens on ${system}`, 'node', 'scripts/phone/screens.ts', system, testApps),
       ),
     );
-  return built;
+  return built && areAppsBuilt;
 }
 
 const [built] = await Promise.all([
@@ -66,6 +69,7 @@ const [built] = await Promise.all([
 ]);
 if (built) {
   await step('oldest browsers', 'node', 'scripts/old-browsers.ts');
+  env.DIST = testApps;
   await step('browser tests', 'playwright', 'test');
   if (webkit) await step('WebKit', 'node', 'scripts/webkit.ts');
 }

@@ -50,14 +50,18 @@ export const output = (command, args, options = {}) =>
     ...options,
   });
 
-/** The folder of the build for the tests. Each E2E_PORT has its own, so that test runs don't delete each other's. */
-export const testBuild = join(root, 'build', `test${process.env.E2E_PORT ?? ''}`);
+/**
+ * The folder of the browser build for the tests: DIST, or one for each E2E_PORT, so that test runs don't delete each
+ * other's.
+ */
+export const testBuild = process.env.DIST ?? join(root, 'build', `test${process.env.E2E_PORT ?? ''}`);
 
 /**
- * Builds the browser app with the test tools, and returns its folder. Throws if that fails. `npm run build` makes the
- * one for users.
+ * Builds the browser app with the test tools, and returns its folder. With DIST only returns that. Throws if it fails.
+ * `npm run build` makes the one for users.
  */
 export async function buildForTests() {
+  if (process.env.DIST) return testBuild;
   const args = ['export', '--platform', 'web', '--output-dir', testBuild];
   if (await run('expo', args, { env: testTools, stdio: ['ignore', 'ignore', 'inherit'] }))
     throw new Error('The browser app for the tests could not be built.');

@@ -1,5 +1,5 @@
 /**
- * `node scripts/phone/screens.ts android build/phone` runs the exported Android (or ios) bundle without a phone, opens
+ * `node scripts/phone/screens.ts android build/apps` runs the exported Android (or ios) bundle without a phone, opens
  * every screen on the demo company, and prints what is wrong. device/ simulates what is native. `npm test` builds the
  * bundles and runs this.
  */
