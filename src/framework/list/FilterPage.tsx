@@ -54,7 +54,7 @@ export function NuvFilterPage({ componentId, model }: QueryPageProps) {
     setValues(all => ({ ...all, [field]: text }));
   }
 
-  /** Asks for a name, stores the conditions on the server under it, and shows whether that has worked. */
+  /** Asks for a name and stores the conditions on the server under it. */
   async function askNameAndSave() {
     const filters = filtersFromValues(values);
     if (!filters.length) return infoPanel.updatePanel('Herhangi bir filtre işlemi yapılmamıştır.', 'Warning');
@@ -67,12 +67,9 @@ export function NuvFilterPage({ componentId, model }: QueryPageProps) {
       required: true,
     });
     if (!given) return;
-    const saved = await model.saveFilter(given.trim(), filters);
-    if (saved) setName(given.trim());
-    infoPanel.updatePanel(
-      saved ? 'Tasarım kaydedildi' : 'Tasarım kaydedilemedi',
-      saved ? 'Success' : 'Error',
-    );
+    if (!(await model.saveFilter(given.trim(), filters))) return;
+    setName(given.trim());
+    infoPanel.updatePanel('Tasarım kaydedildi', 'Success');
   }
 
   /** Asks the user, deletes the saved filter on the server and empties the page. */
