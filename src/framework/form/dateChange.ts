@@ -180,7 +180,7 @@ export const warnOfUnusualRates =
       }),
     );
 
-interface LineUpdateOptions extends Omit<RateUpdateOptions, 'parameter'> {
+interface LineUpdateOptions extends Omit<RateUpdateOptions, 'rateParameter'> {
   /** The lines' due date, if it may move along with the voucher's date. */
   dueDateField?: string;
   /** Asked before the rates change, with this title. */
