@@ -146,7 +146,7 @@ export class NameChecker {
       const tools = Object.entries(value).filter(([, one]) => typeof one === 'function');
       return {
         ...value,
-        ...watched(HANDED_OVER, 'loaded'),
+        ...watched(HANDED_OVER, 'loadedData'),
         ...watched('the options', 'optionValues'),
         screenParams: {
           ...others,
