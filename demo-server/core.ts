@@ -289,7 +289,7 @@ export function createDb(
       rows.push(indexRow(row));
       return row;
     },
-    indexRow: indexRow,
+    indexRow,
     /** Removes a row. Throws a `failure` if the table doesn't have it. */
     remove(table: string, row: Row) {
       const rows = this.table(table);

@@ -12,7 +12,7 @@ export function createRandom(seed: number) {
   return {
     /** Returns true with this probability, 0 to 1. */
     chance: (probability: number) => next() < probability,
-    integerBelow: integerBelow,
+    integerBelow,
     /** Returns one of the items. */
     pick: <T>(items: readonly T[]): T => items[integerBelow(items.length)]!,
   };

@@ -111,7 +111,7 @@ export function createTypist(whileRunning = async (_: unknown): Promise<unknown>
     await typeText(text, now => form.setWhileTyping(name, now));
     form.leaveField(name);
   }
-  return { typeText: typeText, fillField: fillField };
+  return { typeText, fillField };
 }
 
 const LATE_MS = 20_000;
@@ -230,10 +230,10 @@ export class Phone {
     };
     return {
       data,
-      userSettings: userSettings,
-      isRunning: isRunning,
-      whileRunning: whileRunning,
-      callServer: callServer,
+      userSettings,
+      isRunning,
+      whileRunning,
+      callServer,
       ...createTypist(whileRunning),
     };
   }
@@ -337,9 +337,9 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
     })?.[0];
 
   return {
-    callServer: callServer,
-    fetchResult: fetchResult,
-    findRow: findRow,
+    callServer,
+    fetchResult,
+    findRow,
     /** Makes something go wrong with the next call that matches. */
     addFault: (fault: Fault) => erp.faults.add(fault),
     /** Removes all faults and reply variants. */

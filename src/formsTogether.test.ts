@@ -118,8 +118,8 @@ test.each(forms)('%s', async (_, def) => {
       record,
       pages,
       row,
-      screenParams: screenParams,
-      templateName: templateName,
+      screenParams,
+      templateName,
     }),
   ).toEqual([]);
 
@@ -133,7 +133,7 @@ test.each(forms)('%s', async (_, def) => {
       record: line,
       pages: [page],
       row,
-      screenParams: screenParams,
+      screenParams,
       parentForm: form,
     };
     expect([name, ...(await tornIn(sheet, start))]).toEqual([name]);

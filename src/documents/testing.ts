@@ -103,7 +103,7 @@ export async function createTestContext(
     ensureSession: async () => !session.state.ended,
     sourceWarehouse: line => sourceWarehouseOf(context.setup, session.document, line),
   };
-  return { context: context, told, sent, call };
+  return { context, told, sent, call };
 }
 
 /** The demo company, see demo-server/testing.ts. */
@@ -146,5 +146,5 @@ export async function createNewDocumentIn(
     ensureSession: async () => !session.state.ended,
     sourceWarehouse: line => sourceWarehouseOf(context.setup, session.document, line),
   };
-  return { context: context, session, asked };
+  return { context, session, asked };
 }

@@ -117,7 +117,7 @@ const defaultUpperOperation = () =>
 
 const readUserSettings = (fiscalPeriod?: number): UserSettings => ({
   hasRight,
-  parameter: parameter,
+  parameter,
   defaults: {
     get today() {
       return today();

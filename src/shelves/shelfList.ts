@@ -158,7 +158,7 @@ export const ShelfList = defineList<ShelfRow, LoadedData>({
     codeTypes: ['Barkod', 'Seri', 'Lot', 'Stok Kodu'],
     // A typed text with a digit can be a shelf's code.
     typedCodePattern: /\d/,
-    interpretCode: interpretCode,
+    interpretCode,
     notFoundText: 'Bu stok hiçbir rafta yok.',
   },
   row: {

@@ -61,8 +61,8 @@ export const LedgerAccountForm = defineForm<LedgerAccount>({
     };
     return {
       ...statesForKind,
-      tckimlikno: { ...statesForKind.tckimlikno, buttonLabel: buttonLabel },
-      verginumarasi: { ...statesForKind.verginumarasi, buttonLabel: buttonLabel },
+      tckimlikno: { ...statesForKind.tckimlikno, buttonLabel },
+      verginumarasi: { ...statesForKind.verginumarasi, buttonLabel },
       hesapkodu: form.isCopy ? { widgetType: 'keyedit', numberSeries } : undefined,
       // Bookings on an account are in its currency, so it can't get another one.
       _key_sis_doviz: { locked: form.mode === 'Modify' && !form.isCopy },

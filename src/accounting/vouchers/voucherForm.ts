@@ -189,7 +189,7 @@ export const VoucherForm = defineForm<AccountingVoucher>({
       isShown: form => voucherKind(form) === CLOSING,
     },
   ],
-  components: { bar: createBalanceBar(LINES, { mustBalance: mustBalance }) },
+  components: { bar: createBalanceBar(LINES, { mustBalance }) },
   tabs: [
     {
       linesField: LINES,

@@ -25,7 +25,7 @@ async function openItem() {
     fieldStates: () => ({}),
   });
   await item.openForEditing();
-  return { item, context: context, pop, steps: () => sent.map(([, args]) => args.deger ?? args.islem_tipi) };
+  return { item, context, pop, steps: () => sent.map(([, args]) => args.deger ?? args.islem_tipi) };
 }
 
 test('a code that is still being looked up is in the line before the line is kept', async () => {

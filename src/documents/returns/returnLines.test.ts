@@ -54,7 +54,7 @@ async function roadOf(
     title: '',
     ensureSession: async () => !session.state.ended,
   };
-  return { context: context, session, asked };
+  return { context, session, asked };
 }
 
 /** Sells one line, with whatever else the document has, and answers it as its list shows it. */

@@ -551,7 +551,7 @@ async function shirts(says: Row = {}) {
     );
     return [isAccepted ? told.join() : reason, ...left];
   };
-  return { context: context, open, scan, small: small!, large: large! };
+  return { context, open, scan, small: small!, large: large! };
 }
 
 test('only sizes that are there can be removed by scans, no more than there are, and an empty line is deleted', async () => {

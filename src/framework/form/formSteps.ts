@@ -45,7 +45,7 @@ export async function editLine(
   if (!screen) return false;
   const mod = locked ? 'View' : lineId === undefined ? 'New' : 'Modify';
   const title = lineTitle(form.linePage(linesField)?.pagename ?? '');
-  const opening: LineFormParams = { parentForm: form, linesField, lineId: lineId, mod, title, draft };
+  const opening: LineFormParams = { parentForm: form, linesField, lineId, mod, title, draft };
   const answer: LineAnswer | undefined = await app.openScreen(screen, opening);
   if (!answer || locked) return false;
   if (lineId === undefined) form.lineList(linesField).add(answer);

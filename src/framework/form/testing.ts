@@ -284,7 +284,7 @@ export async function openWithSlowRates(def: FormDefinition, props: Values, setu
   const form = open.form!;
   return {
     open,
-    app: app,
+    app,
     form,
     act: (...steps: Steps) => act(form, steps),
     /** Opens the line at index `at`, or a new one without it, does the steps there and accepts the line. */

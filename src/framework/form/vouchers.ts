@@ -342,7 +342,7 @@ export const offerPrintAfterSave =
       if (answer === 'Tamam') break;
       if (answer !== 'Hızlı Yazdır') return;
       const reportParams = { _key: key, ...paramsForOneRecord?.(saved) };
-      if (await printQuickly(app, { reportCode: reportCode, title, reportParams, allowsAnyDesign })) return;
+      if (await printQuickly(app, { reportCode, title, reportParams, allowsAnyDesign })) return;
     }
     await app.openScreen('Rpr2101', {
       screenName: 'rpr2101',

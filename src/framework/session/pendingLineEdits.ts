@@ -31,7 +31,7 @@ export class PendingLineEdits {
    * line or footer item it is about.
    */
   watchEditor(findPosition: () => ItemPosition, componentId: string, form: FormModel): void {
-    this.editor = { findPosition: findPosition, componentId, form };
+    this.editor = { findPosition, componentId, form };
     for (const cell of [form.editCount, form.pendingFields]) cell.watch(this.record.draftWriter.save);
   }
 

@@ -81,7 +81,7 @@ async function openNewMovement(
   const before = savedChanges.count();
   await app.openScreen('Ure3111', {
     mod: 'New',
-    title: title,
+    title,
     templateType: 'ure3111',
     screenName: 'Ure3111',
     parameters,

@@ -73,7 +73,7 @@ function KeypadDialog({
   };
   const keypad = useRef<ComponentRef<typeof View>>(null);
   const isLowWindow = useTooLowForDialog();
-  useKeyboardForKeypad({ keypad, number, setNumber: setNumber, typeText, confirm });
+  useKeyboardForKeypad({ keypad, number, setNumber, typeText, confirm });
   return (
     <DialogBox
       title={title}

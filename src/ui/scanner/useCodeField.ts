@@ -74,7 +74,7 @@ export function useFocusWithoutKeyboard(
 } {
   const [isKeyboardHidden, setQuiet] = useState(beginsWithoutKeyboard);
   return {
-    isKeyboardHidden: isKeyboardHidden,
+    isKeyboardHidden,
     focusForScanner(): void {
       setQuiet(true);
       setTimeout(() => field.current?.focus());
