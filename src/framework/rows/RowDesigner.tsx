@@ -18,7 +18,7 @@ import type { Choice, FieldTypeMap } from './listFields';
 import {
   emptyDesignCell,
   FIXED_TEXT,
-  isColumnEmpty,
+  isCellEmpty,
   NO_FIELD,
   type NumberKind,
   type RowDesign,
@@ -169,9 +169,7 @@ export function NuvListDesigner(p: Props) {
   /** Draws one cell of the grid, or one that was put aside. */
   const renderCell = (at: number) => {
     const item = cells[at]!;
-    const text = isColumnEmpty(item)
-      ? ''
-      : cellText(item, sample ?? {}, types, { isFormLine: p.line }).trim();
+    const text = isCellEmpty(item) ? '' : cellText(item, sample ?? {}, types, { isFormLine: p.line }).trim();
     const name = `${translate._('Hücre')} ${at < GRID_CELLS ? at + 1 : translate._('Boş Alan')}`;
     return (
       <Pressable

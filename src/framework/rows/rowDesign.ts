@@ -188,7 +188,7 @@ export function defaultDetailDesign(fields: (string | unknown[] | undefined)[] =
 }
 
 /** Whether a cell shows nothing. */
-export const isColumnEmpty = (cell: RowDesignCell | undefined): boolean =>
+export const isCellEmpty = (cell: RowDesignCell | undefined): boolean =>
   !cell || SLOTS.every(slot => cell.field[`label${slot}`] === NO_FIELD);
 
 /** Returns the cells that show something, line by line; `[]` for a line without any. */
@@ -196,7 +196,7 @@ export function cellsByLine(design: RowDesign): RowDesignCell[][] {
   const rows = Number(design.rowSize) || 0;
   const columns = Number(design.columnSize) || 0;
   return Array.from({ length: rows }, (_, r) =>
-    design.items.slice(r * columns, (r + 1) * columns).filter(item => !isColumnEmpty(item)),
+    design.items.slice(r * columns, (r + 1) * columns).filter(item => !isCellEmpty(item)),
   );
 }
 

@@ -42,18 +42,6 @@ let lastEvent = 0;
 const reportedMoves = new Map<string, number>();
 
 /**
- * Returns whether the user still has to be told of this move, and notes that he now is. False if he was told after this
- * try had begun (`begun`): when the first answer takes long he may try twice, and both tries find the guest in the new
- * room.
- */
-function isFirstReport(stay: ReservationRow, room: RoomRow, begun: number): boolean {
-  const move = [stay._key, room._key].map(keyText).join('>');
-  if ((reportedMoves.get(move) ?? 0) > begun) return false;
-  reportedMoves.set(move, ++lastEvent);
-  return true;
-}
-
-/**
  * Tells the user to pick a stay, in a list of the same kind as `list` (such as guests who are here), which it opens.
  */
 async function pickStay(list: ListContext): Promise<ReservationRow | undefined> {
@@ -104,7 +92,10 @@ async function changeRoom(list: ListContext, givenStay?: ReservationRow): Promis
     ))
   )
     return;
-  if (!isFirstReport(stay, room, begun)) return;
+  // When the first answer takes long the user may try twice, and both tries find the guest in the new room.
+  const move = [stay._key, room._key].map(keyText).join('>');
+  if ((reportedMoves.get(move) ?? 0) > begun) return;
+  reportedMoves.set(move, ++lastEvent);
   const compares = Number(parameter('ote.rezkart.odatipikontrol')) === 2;
   if (compares && stay.odatipi !== room.odatipi) await showWarningDialog('Oda tipleri Farklı !');
   if (!living) return;
