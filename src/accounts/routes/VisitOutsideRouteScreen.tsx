@@ -67,7 +67,9 @@ export function VisitOutsideRouteScreen({
     setAccount(undefined);
     setBusy(Boolean(row?._key));
     if (!row?._key) return;
-    const answer = valueOrReason(await webservice.call<Account>('scf_carikart_getir', { key: row._key }));
+    const answer = valueOrReason(
+      await webservice.call<Account>('scf_carikart_getir', { key: row._key }, { callerShowsRefusal: true }),
+    );
     if (thisChoice !== newestChoice.current) return;
     setBusy(false);
     setAccount(answer);

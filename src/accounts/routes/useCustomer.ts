@@ -83,10 +83,15 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key): Cus
   const takeLatestAccount = useTakeLatest();
   const takeLatestBalances = useTakeLatest();
 
-  const loadAccount = () =>
-    takeLatestAccount(webservice.call<Account>('scf_carikart_getir', { key }).then(valueOrReason), answer =>
+  const record = account && 'value' in account ? account.value : undefined;
+  const loadAccount = () => {
+    // The page has no place for a refusal while it shows an account.
+    const options = { callerShowsRefusal: !record };
+    const reading = webservice.call<Account>('scf_carikart_getir', { key }, options).then(valueOrReason);
+    return takeLatestAccount(reading, answer =>
       setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer)),
     );
+  };
   const loadBalances = (newFilter: BalanceFilter) =>
     takeLatestBalances(fetchBalances(key, newFilter), setBalances);
 
@@ -104,7 +109,6 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key): Cus
     void loadBalances(filter);
   });
 
-  const record = account && 'value' in account ? account.value : undefined;
   return {
     account: record,
     problem: account && 'reason' in account ? account.reason : undefined,
