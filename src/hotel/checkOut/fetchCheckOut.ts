@@ -1,16 +1,21 @@
-import type { Key } from '@/core/keys';
+import { type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import type { PaymentPlanRow } from '@/core/records/accounts';
-import type { FolioMovement, Reservation } from '@/core/records/hotel';
+import type { DepositSlipRow, FolioMovement, Reservation } from '@/core/records/hotel';
 import type { CurrencyRow } from '@/core/records/system';
-import type { CallOutcome } from '@/core/webservice';
-import { resultOf, type ServerCall } from '@/core/webservice';
+import {
+  type CallArguments,
+  type CallOutcome,
+  listArguments,
+  resultOf,
+  rowsOf,
+  type ServerCall,
+} from '@/core/webservice';
 import { createDoneOutcome } from '@/framework/form/openedRecord';
 import type { FormTarget } from '@/framework/form/types';
 import { fetchUserCashBox } from '@/framework/records/cashBox';
 import { type Balances, type CheckOut, parseBalances } from './balances';
-import { fetchDeposits } from './checkOutWarnings';
 import { pendingCheckOuts } from './pendingCheckOuts';
 
 /** Returns an outcome as if the server had refused for this reason. */
@@ -60,13 +65,31 @@ export async function fetchCharges(_key: unknown, send: ServerCall): Promise<Fol
 }
 
 /**
- * Fetches up to 500 rows of a list that isn't needed for a check-out. If the user may not see the list, the outcome is
- * "done" with [].
+ * Fetches the rows of a list that isn't needed for a check-out, up to 500 unless `query` has another `limit`, without
+ * messages. If the user may not see the list, the outcome is "done" with [].
  */
-async function fetchListIfAllowed(method: string, send: ServerCall): Promise<CallOutcome> {
-  const args = { filters: '', sorts: '', params: '', limit: 500, offset: 0 };
-  const rows = await send(method, args, { silent: true });
+async function fetchListIfAllowed(
+  method: string,
+  send: ServerCall,
+  query?: CallArguments,
+): Promise<CallOutcome> {
+  const rows = await send(method, listArguments({ limit: 500, offset: 0, ...query }), { silent: true });
   return rows.state === 'refused' && !rows.isLoginLost ? createDoneOutcome([]) : rows;
+}
+
+/**
+ * Fetches the deposits that a guest has paid and not got back yet, up to 25, without messages. [] also if the user may
+ * not see deposits: then he doesn't give them back either.
+ */
+async function fetchDeposits(key: unknown, send: ServerCall): Promise<DepositSlipRow[] | undefined> {
+  const filters = [
+    { field: '_key_ote_rezervasyonkarti', operator: '=', value: key },
+    { field: 'durum', operator: '=', value: 'B' },
+  ];
+  const rows: DepositSlipRow[] | undefined = rowsOf(
+    await fetchListIfAllowed('ote_depozito_fisi_listele', send, { filters, limit: 25 }),
+  );
+  return rows?.filter(({ _key_ote_rezervasyonkarti: stay = key }) => sameKey(keyOf(stay), key));
 }
 
 /**

@@ -609,6 +609,29 @@ test('who closes a guest’s own balance reads that nobody has paid it, and what
   expect(await odd()).toEqual([unpaid, deposit]);
 });
 
+test.each<[string, CallOutcome, string[]]>([
+  [
+    'nothing of deposits that the user may not see',
+    { state: 'refused', reply: { code: 403 }, reasons: [] },
+    [],
+  ],
+  [
+    'that deposits couldn’t be read, as the login had ended',
+    { state: 'refused', reply: { code: 401 }, reasons: [], isLoginLost: true },
+    ['Bekleyen depozito olup olmadığı okunamadı'],
+  ],
+])('the question before a check-out says %s', async (_, answer, expected) => {
+  const data = demo.findRow('ote_rezervasyonkarti', 'rezno', '10002');
+  const app = createTestServices({
+    server: (method, args) =>
+      method === 'ote_depozito_fisi_listele' ? answer : demo.callServer(method, args),
+  });
+  const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data }, app, () => {});
+  await open.load();
+  const texts = (await open.confirmationLines()).map(({ text }) => text);
+  expect(texts.filter(text => text.includes('depozito'))).toEqual(expected);
+});
+
 test('a balance stays open on the server until the check-out, also after the user has agreed to close it', async () => {
   const { open, form, press, sent } = await desk();
   expect(totalOpen(form).toFixed()).toBe('1380');
