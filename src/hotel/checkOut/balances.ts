@@ -122,6 +122,7 @@ export const closesBalances = (form: OpenCheckOut): boolean =>
 /** Returns the sum of the payments in the form, in the main currency. */
 export const totalPaid = (form: OpenCheckOut): Big => sumField(form.lines(PAYMENTS), 'yereltutar');
 
+/** Guest and agency, in the order in which their balances are closed. */
 export const PAYERS = ['E', 'A'] as const;
 /** Returns the payments of one payer. Payments that name nobody are the guest's. */
 export const paymentsOf = <P extends Pick<PaymentValues, 'odemeturu'>>(

@@ -13,6 +13,7 @@ import {
   balancesText,
   type CheckOut,
   type CheckOutMovement,
+  PAYERS,
   withoutBalance,
 } from './balances';
 
@@ -95,9 +96,6 @@ export async function showUnbookedBalances(app: Pick<AppServices, 'askUser' | 'c
   }
 }
 
-/** The guest's balance is closed first, then the agency's. */
-const PAYERS_IN_ORDER = ['E', 'A'] as const;
-
 /**
  * Closes the payer's balance on the server. After a refusal or a lost answer fetches the balance, and returns true if
  * it is closed all the same. Else returns the failed call.
@@ -141,7 +139,7 @@ export async function closeAndCheckOut(
     reply: { code: 202 },
     reasons: [translate._(DEVICE_FULL)],
   };
-  for (const kind of agreed.closes ? PAYERS_IN_ORDER : []) {
+  for (const kind of agreed.closes ? PAYERS : []) {
     const [open] = pending.open as [Balances];
     const left = withoutBalance(open, kind);
     if (!(await pendingCheckOuts.save(_key, { ...pending, open: [open, left] }))) return refused;
