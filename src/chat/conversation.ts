@@ -4,6 +4,7 @@ import { currentTime, dayOf, formatTimeWithSeconds } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import type { ChatMessageRow } from '@/core/records/system';
 import { escapeMarkup } from '@/core/text';
+import { wait } from '@/core/timeout';
 import { listArguments, resultOf, webservice } from '@/core/webservice';
 import { waitForConnection } from '@/framework/sending/waitForConnection';
 import type { PickedFile } from '@/platform/files';
@@ -52,8 +53,6 @@ export const messagesInMemory = (id: string): readonly ChatMessageItem[] =>
   chat.messagesOf(id) as ChatMessageItem[];
 
 let serial = 0;
-
-const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
 /**
  * What is being sent, by login and conversation, so that messages arrive in the order in which they were written. Later

@@ -1,3 +1,6 @@
+/** Resolves after so many milliseconds. */
+export const wait = (ms: number): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
+
 /**
  * Waits for a promise, but no longer than `ms`. Returns whether it was fulfilled by then; if not, the work goes on.
  * Rejects if the promise does.

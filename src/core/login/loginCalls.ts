@@ -1,6 +1,7 @@
 import { credentials } from '@/platform/credentials';
 import { data } from '../data';
 import { methods } from '../methods';
+import { wait } from '../timeout';
 import { type CallOutcome, sendLogin, serverUrl, webservice, withoutCompany } from '../webservice';
 
 const LOGOUT_MS = 5000;
@@ -19,7 +20,7 @@ function trackUntilAnswered<T>(call: Promise<T>): Promise<T> {
 /** Waits until all logins and logouts under way have ended, 5 seconds at most. */
 async function waitForUnansweredCalls(): Promise<void> {
   const until = Date.now() + LOGOUT_MS;
-  while (unansweredCalls.size && Date.now() < until) await new Promise(resolve => setTimeout(resolve, 100));
+  while (unansweredCalls.size && Date.now() < until) await wait(100);
 }
 
 /** Sends a logout to the server and returns the outcome. Changes nothing in the app. */
@@ -43,7 +44,7 @@ export function logoutInBackground(sessionId: string): Promise<unknown> {
   latestLogout = logoutCall;
   void logoutCall.then(async ({ state }) => {
     if (state !== 'unknown') return;
-    await new Promise(resolve => setTimeout(resolve, LOGOUT_MS));
+    await wait(LOGOUT_MS);
     if (server === serverUrl(data.uye_kodu)) void logoutInBackground(sessionId);
   });
   return logoutCall;

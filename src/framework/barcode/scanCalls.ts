@@ -1,5 +1,6 @@
 import type { Row } from '@/core/keys';
 import { Observable } from '@/core/observable';
+import { wait } from '@/core/timeout';
 import { type CallOutcome, webservice } from '@/core/webservice';
 
 /** Sends calls of scanned codes. Tests replace it. */
@@ -28,7 +29,7 @@ async function sendSilently(method: string, args: Row, ms = CHANGE_TIMEOUT_MS): 
 export const scanTransport: ScanTransport = {
   send: sendSilently,
   async waitBeforeRetry() {
-    await new Promise(resolve => setTimeout(resolve, 3 * SECONDS));
+    await wait(3 * SECONDS);
     await webservice.pingWs();
   },
 };

@@ -3,6 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { data } from '@/core/data';
 import { formatCurrentTime } from '@/core/days';
 import { parseStored, toJson } from '@/core/json';
+import { wait } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { deriveDeviceKey } from '@/platform/deviceKey';
@@ -97,7 +98,7 @@ const deviceName = (): Promise<string | undefined> => {
     for (let tries = 0; tries < MAX_TRIES; tries++) {
       const key = await deriveDeviceKey('name').catch(() => undefined);
       if (key) return bytesToHex(key).slice(0, 8);
-      await new Promise(resolve => setTimeout(resolve, 300));
+      await wait(300);
     }
     appServices.showMessage(NO_KEY, 'Error');
     return undefined;

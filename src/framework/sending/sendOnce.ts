@@ -1,5 +1,6 @@
 import { loginAndPeriodId } from '@/core/backgroundData';
 import { keyOf, type Row } from '@/core/keys';
+import { wait } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { type CallOutcome, checkConnection, type WsReply } from '@/core/webservice';
 import { systemMayResend } from '@/platform/network';
@@ -176,7 +177,7 @@ async function reportDuplicates<S extends PendingRequest>(request: OnceRequest<S
   const remainingMs = (request.earlierTry?.until ?? 0) - Date.now();
   if (remainingMs <= 0 || (search && search.matches.length > 1)) return;
   // The earlier try wasn't found, but can still arrive: search again when that time is over.
-  await new Promise(resolve => setTimeout(resolve, remainingMs));
+  await wait(remainingMs);
   await searchForSent(request, { ...sent, until: Date.now() });
 }
 

@@ -1,4 +1,5 @@
 import { connection } from '@/core/connection';
+import { wait } from '@/core/timeout';
 import { isHasNetwork } from '@/platform/network';
 
 /** Time between two tries, and between two checks of the connection. */
@@ -14,7 +15,7 @@ const isDisconnected = ({ connectionLostFlag, isTakenOver, missingCredential } =
  */
 export async function waitForConnection(isStillNeeded: () => boolean): Promise<boolean> {
   do {
-    await new Promise(resolve => setTimeout(resolve, PAUSE_MS));
+    await wait(PAUSE_MS);
     if (!isStillNeeded()) return false;
   } while (isDisconnected() || !(await isHasNetwork()));
   return true;

@@ -1,5 +1,6 @@
+import { wait } from '@/core/timeout';
+
 const RETRIES = 3;
-const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 /**
  * Sends packets one after the other, with a pause of so many milliseconds after each. Tries each up to four times.
