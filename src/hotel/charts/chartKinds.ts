@@ -104,6 +104,8 @@ export const chartKinds: readonly ChartKind[] = [
     code: '4',
     label: 'Aylık Grafik',
     daysAfterFirst: 30,
+    // These days mostly lie in two months. After October and November come November and December, not December and
+    // January.
     moveDay: (day, way, end) => addMonths(day, way < 0 ? -2 : dateOf(end)?.getMonth() === 10 ? 1 : 2),
     series: ['geceleme'],
     colors: [EXTRA],
