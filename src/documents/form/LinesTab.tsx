@@ -10,7 +10,7 @@ import { withoutPrices } from '@/framework/records/amountRights';
 import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
 import type { Row } from '@/framework/session/editingSession';
-import { SessionLines } from '@/framework/session/SessionLines';
+import { NoLines, SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { maySeeAmounts } from '../documentSetup';
@@ -90,14 +90,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
       <TotalBar document={document} />
-      {lines.length || pendingCalls ? null : (
-        <Text style={styles.none}>
-          {translate._('Henüz satır yok.')}
-          {linesLocked
-            ? ''
-            : `\n${translate._('Eklemek için barkod okutun ya da yukarıdaki listelerden seçin.')}`}
-        </Text>
-      )}
+      {lines.length || pendingCalls ? null : <NoLines isLocked={linesLocked} />}
       <SessionLines
         isOrder={setup.type === 'SIP' || setup.type === 'TEK'}
         session={document.session}
@@ -162,5 +155,4 @@ const styles = StyleSheet.create({
     color: colors.TEXTDARK,
   },
   tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },
-  none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
 });

@@ -90,6 +90,14 @@ export function SessionLines({
   );
 }
 
+/** Says that there are no lines yet and, unless they are locked, how to add one. */
+export const NoLines = ({ isLocked }: { isLocked: boolean }) => (
+  <Text style={styles.none}>
+    {translate._('Henüz satır yok.')}
+    {isLocked ? '' : `\n${translate._('Eklemek için barkod okutun ya da yukarıdaki listelerden seçin.')}`}
+  </Text>
+);
+
 interface RowProps {
   name: string;
   row: Row;
@@ -142,6 +150,7 @@ const WIDTH_BESIDE_LINE = MARK_WIDTH + MENU_BUTTON_WIDTH;
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
+  none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
   table: { borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   header: { marginLeft: MARK_WIDTH, marginRight: TRACKING + MENU_BUTTON_WIDTH },
   row: {

@@ -18,7 +18,7 @@ import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
 import type { LineId } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
 import { hasLinesForLots } from '@/framework/session/lotQuantities';
-import { SessionLines } from '@/framework/session/SessionLines';
+import { NoLines, SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import type { ServiceFormValues } from '../fields';
@@ -181,14 +181,7 @@ export function MaterialTab({ service }: { service: OpenServiceForm }) {
         />
       )}
       {service.form ? <WarehouseNotice service={service} isLocked={isLocked} /> : null}
-      {lines.length || pendingCalls ? null : (
-        <Text style={styles.none}>
-          {translate._('Henüz satır yok.')}
-          {isLocked
-            ? ''
-            : `\n${translate._('Eklemek için barkod okutun ya da yukarıdaki listelerden seçin.')}`}
-        </Text>
-      )}
+      {lines.length || pendingCalls ? null : <NoLines isLocked={isLocked} />}
       <SessionLines
         session={service.session}
         design={design}
@@ -206,5 +199,4 @@ const styles = StyleSheet.create({
   tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   warehouse: { paddingHorizontal: 8, paddingVertical: 4, gap: 4 },
   place: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
-  none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
 });
