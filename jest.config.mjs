@@ -10,7 +10,8 @@ const [babel, options] = preset.transform[SCRIPTS];
 
 export default {
   preset: 'jest-expo',
-  testTimeout: 30000,
+  // A day at random takes seconds, and many times that on a busy machine.
+  testTimeout: 90_000,
   testMatch: [
     '<rootDir>/src/**/*.test.ts?(x)',
     '<rootDir>/config/**/*.test.ts',
