@@ -93,14 +93,17 @@ const ColleaguePicker = ({ field: _, form: __, ...p }: ControlProps) => (
 /** Lists that the form can do without: it opens after ten seconds. */
 const TIMEOUT = { ms: 10_000 };
 
-/** Fetches up to 500 rows. [] without an answer. */
+/** Fetches up to 500 rows. [] without an answer, of which the user was told. */
 const fetchList = async <R,>(app: AppServices, method: string): Promise<R[]> => {
   const query = { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 };
   const rows = resultOf(await app.callServer<R[]>(method, query, TIMEOUT));
   return Array.isArray(rows) ? rows : [];
 };
 
-/** Fetches the calendars to choose from, [key, name]. The first choice is "no calendar", with the key "". */
+/**
+ * Fetches the calendars to choose from, [key, name]. The first choice is "no calendar", with the key ""; without an
+ * answer the only one.
+ */
 const fetchCalendarChoices = async (app: AppServices): Promise<[string, string][]> => [
   ['', 'Takvim yok'],
   ...(await fetchList<CalendarRow>(app, 'sis_takvim_listele')).map((row): [string, string] => [

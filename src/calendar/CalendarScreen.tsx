@@ -49,7 +49,7 @@ const monthName = (day: Day) => translate._(MONTHS[monthIndex(day)]!);
 
 /**
  * Fetches the calendars, asks the user which to show, and stores his choice on the device. Returns whether he has
- * chosen; the caller then fetches the entries.
+ * chosen; the caller then fetches the entries. False also if there are no calendars or no answer, after telling him.
  */
 async function chooseCalendars(): Promise<boolean> {
   const outcome = await waitWithProgress(

@@ -266,8 +266,9 @@ export function canHavePromotions(setup: DocumentSetup): boolean {
 }
 
 /**
- * Returns whether the company withholds income tax on such documents. True unless it has switched that off, which it
- * can for sales, for purchases, and for orders and offers. If false, the fields and questions for it aren't shown.
+ * Returns whether the company withholds income tax on documents of this type. True unless it has switched that off,
+ * which it can for sales, for purchases, and for orders and offers. If false, the fields and questions for it aren't
+ * shown.
  */
 export function usesWithholding(setup: DocumentSetup): boolean {
   const parameter =

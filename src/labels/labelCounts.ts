@@ -254,7 +254,7 @@ export function createPrintParams({
   };
 }
 
-/** Returns the unit that has this barcode, and the barcode's place among the unit's. */
+/** Returns the first unit that has this barcode, and the barcode's place among the unit's. Undefined if none has it. */
 export function findBarcode(all: LabelBarcodes, code: string): [unit: Key, at: number] | undefined {
   for (const [unit] of all.__birimcombo) {
     const at = barcodesOfUnit(all, unit).findIndex(row => row.barkod === code);

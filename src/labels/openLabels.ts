@@ -202,6 +202,9 @@ export class OpenLabels {
     if (this.checkIsCurrent(typedFor)) this.change({ labels });
   }
 
+  /**
+   * Returns whether this is still the current product. If not, tells the user that the number he has typed is dropped.
+   */
   private checkIsCurrent({ product }: ProductLabels): boolean {
     const isShown = isSameProduct(this.current.get()?.product, product);
     if (!isShown) {
@@ -212,8 +215,8 @@ export class OpenLabels {
   }
 
   /**
-   * Has `fetchPrintout` make the printout of the present labels, remembers them as printed, and returns the printout.
-   * Codes that are scanned meanwhile wait.
+   * Has `fetchPrintout` make the printout of the present labels, remembers them as printed, and returns the printout;
+   * undefined if it couldn't be made. Codes that are scanned meanwhile wait.
    */
   print(
     fetchPrintout: (now: ProductLabels) => Promise<CallOutcome<string> | undefined>,

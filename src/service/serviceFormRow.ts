@@ -34,7 +34,7 @@ export const HAS_DRAFT_TEXT = 'Kaydedilmemiş girdileriniz var: açıp kaydedin.
 
 /**
  * Fetches a stored form as the list shows it. Null if this user's list doesn't have it: it was deleted, or he may no
- * longer see it.
+ * longer see it. Undefined without an answer, of which he was told unless `options` say otherwise.
  */
 export async function fetchRow(
   app: Pick<AppServices, 'callServer'>,

@@ -24,7 +24,7 @@ export const stepsOfType = (steps: readonly ServiceStep[], formType: unknown): S
 
 /**
  * Fetches the steps of all types of forms, or with `formType` (a key) only of that one, together with the steps that
- * belong to every type.
+ * belong to every type. Undefined without an answer, of which the user was told.
  */
 export async function fetchSteps(app: AppServices, formType?: unknown): Promise<ServiceStep[] | undefined> {
   const outcome = await app.callServer<ServiceStep[]>('shy_servisformu_tipi_sureci_getir');

@@ -130,7 +130,8 @@ export async function signOlderForm(
 }
 
 /**
- * Does what `signOlderForm` says for a signature that is in this draft, and deletes the draft when the form is signed.
+ * Does what `signOlderForm` says for a signature that is in this draft already. Deletes the draft when the form is
+ * signed; else it stays for later.
  */
 async function continueSigning(
   app: AppServices,
@@ -169,10 +170,10 @@ export async function finishPendingSignatures(
 }
 
 /**
- * Call it when a form was saved or has taken another step. `formBefore`: its key, and its step before that. Settles
- * signatures that were sent at an earlier try to change the step, when nobody knew whether the form had taken it. One
- * for the step where the form was then stays on the server. One that was given to leave that step is deleted there,
- * because the form hadn't left it. Shows nothing.
+ * Call it when a form was saved or has taken another step. `formBefore`: its key, and its step before that. Keeps or
+ * deletes signatures that were sent at an earlier try to change the step, when nobody knew whether the form had taken
+ * it. One for the step where the form was then stays on the server. One that was given to leave that step is deleted
+ * there, because the form hadn't left it. Shows nothing.
  */
 export async function cleanUpEarlierSignatures(
   app: AppServices,

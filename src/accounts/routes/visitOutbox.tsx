@@ -66,8 +66,8 @@ class VisitOutbox {
   }
 
   /**
-   * Stores a visit on the device at once, then sends all that wait. `place`: where the device is, if that is still
-   * being found out; sending waits for it.
+   * Stores a visit on the device at once, then sends all that wait, as `send` does. `place`: where the device is, if
+   * that is still being found out; sending waits for it.
    */
   add(visit: NewVisit, place?: Promise<Point>): Promise<UnsentReason | undefined> {
     const kept = this.loaded.then(() => this.storeWaiting([...this.waiting.get(), visit]));
@@ -79,7 +79,7 @@ class VisitOutbox {
     return this.send();
   }
 
-  /** Sends all waiting visits, after those that are being sent already. */
+  /** Sends all waiting visits, after those that are being sent already. Undefined if none is left then. */
   send(): Promise<UnsentReason | undefined> {
     this.isSending.set(true);
     const mine = this.lastJob

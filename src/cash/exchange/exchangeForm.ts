@@ -21,8 +21,8 @@ const GIVEN_CURRENCY = '_key_sis_doviz2';
 const EXCHANGE_RATES = { dovizkuru: RECEIVED_CURRENCY, dovizkuru2: GIVEN_CURRENCY };
 
 /**
- * Returns why the user may not save this exchange. Exchanges have no rights of their own: for a new one he needs the
- * right to add cash slips, to change one the right to view them.
+ * Returns why the user may not save this exchange, undefined if he may. Exchanges have no rights of their own: for a
+ * new one he needs the right to add cash slips, to change one the right to view them.
  */
 function describeMissingRight(form: Form<CurrencyExchange>): string | undefined {
   const [right, name] =

@@ -158,7 +158,8 @@ export class PaymentModel {
 
   /**
    * Fetches a payment plan with its instalments, once while the screen is open: later calls get the same answer, also
-   * if it is still to come. Without an answer the next call asks the server again.
+   * if it is still to come. Undefined without an answer, of which the user was told unless `options` say otherwise; the
+   * next call then asks again.
    */
   private fetchPlan(key: Key, options?: CallOptions): Promise<PaymentPlan | undefined> {
     const name = keyText(key);
@@ -230,7 +231,10 @@ export class PaymentModel {
     });
   }
 
-  /** Fetches the active payment plans that are offered in the mobile app, 50 at most. */
+  /**
+   * Fetches the active payment plans that are offered in the mobile app, 50 at most. Undefined without an answer, of
+   * which the user was told.
+   */
   private async fetchPlans(): Promise<PaymentPlanRow[] | undefined> {
     return this.fetchResult('scf_odeme_plani_listele', {
       filters: [

@@ -95,7 +95,8 @@ const withAmountTitles = (form: Form<CashSlip>, states: FieldStates<CashSlip>): 
 };
 
 /**
- * Links the slip's amount to the same amount in the currency of its account. Applies to kinds of slips that have both.
+ * Links the slip's amount and the same amount in the currency of its account: whichever is set, the other one follows.
+ * Only for kinds of slips that have both.
  */
 const linkAccountAmount = (amountField: 'borc' | 'alacak'): LinkedFields<CashSlip> => ({
   ...linkToAccountCurrency(amountField, `${amountField}_cari`),

@@ -48,7 +48,7 @@ const amountDue = (form: Form<CashSlip>, payer: Payer | null | undefined): Big =
   toBigOrZero(totalOwed(stayAccountOf(form, payer))).times(isRefund(form) ? -1 : 1);
 
 /**
- * Returns functions for this payment: its rate, and the amount that settles a debt. What is owed in the payment's own
+ * Returns functions for this payment: its rate, and the amount that pays off a debt. What is owed in the payment's own
  * currency counts at the rate of the charges, the rest at the day's. `given`: as `LinkedFields.compute` gets it.
  */
 function ratesForPayment(form: Form<CashSlip>, given: readonly string[]): PaymentRates {

@@ -60,7 +60,8 @@ const LOADING_TEXT = 'Teklif Yükleniyor';
 
 /**
  * Opens the form for an offer to a prospect, and doesn't wait for it. If he has had one before, asks whether to revise
- * the newest: then the form begins with its values. Nothing opens if the user cancels the loading.
+ * the newest: then the form begins with its values. Nothing opens if the user cancels the loading or leaves the
+ * question.
  */
 export async function openNewOffer(row: ProspectRow, list: ListContext): Promise<void> {
   const account = row._key;

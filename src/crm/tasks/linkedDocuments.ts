@@ -35,7 +35,7 @@ export function documentFieldState(kind: unknown): FieldState {
     ...(lookupScreen === 'bcs2000' && { lookupField: 'serino', lookupInfoFields: ['borclu'] }),
   };
 }
-/** Returns the first documents of a new task: the one from whose list it was opened. */
+/** Returns the first documents of a new task: the one from whose list it was opened; [] if there is none. */
 export const initialDocuments = ({ screenParams: { belge } }: Form): NewValues<TaskDocument>[] => {
   const belgeturu = (Object.keys(DOCUMENT_KINDS) as TaskDocument['belgeturu'][]).find(
     kind => DOCUMENT_KINDS[kind]![0] === belge?.list,

@@ -39,7 +39,7 @@ const optionsOf = (steps?: TaskStep[]) => steps?.map((step): OptionEntry => [ste
 
 /**
  * Returns the users and the department who are responsible for a step, as values of the form. Without a department that
- * is 0.
+ * is 0. {} without a step.
  */
 const responsibleForStep = (step: TaskStep | undefined): NewValues<TaskInForm> =>
   step

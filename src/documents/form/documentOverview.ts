@@ -31,9 +31,9 @@ export interface DocumentTotal {
 }
 
 /**
- * Returns the document's present total with VAT in its own currency: the server's or, after a change, the sum of the
- * lines. Undefined without lines, without the right to see amounts, and while only the server could tell it, as with a
- * discount on the whole document.
+ * Returns what the document comes to now, with VAT, less withheld income tax, in its own currency: the server's total
+ * or, after a change, the sum of the lines. Undefined without lines, without the right to see amounts, and while only
+ * the server could tell it, as with a discount on the whole document.
  */
 export function documentTotal({ session, setup }: DocumentContext): DocumentTotal | undefined {
   const { lines, shownLines } = session;
@@ -187,8 +187,8 @@ export class DocumentOverview {
 
   /**
    * Returns the promotions that fit the present lines and haven't been applied. Asks the server only if the document
-   * has changed since. [] if none fits, the user may not apply any, the company doesn't want them to be offered, or
-   * there is no answer within 3 seconds.
+   * has changed since the last call. [] if none fits, the user may not apply any, the company doesn't want them to be
+   * offered, or there is no answer within 3 seconds.
    */
   async waitForPromotions(): Promise<readonly Promotion[]> {
     const { version } = this.context.session;

@@ -55,9 +55,9 @@ export class DocumentSources {
   }
 
   /**
-   * Reads all sources again from the server. If a colleague has changed one or made another document of it, shows what
-   * has changed and asks whether to save all the same; false if the user says no or leaves. True without asking if
-   * nothing has changed. A source that can't be read counts as unchanged.
+   * Reads all sources again from the server. For each one that a colleague has changed or made another document of,
+   * shows what has changed and asks whether to save all the same; false at the first no, or if the user leaves. True
+   * without asking if nothing has changed. A source that can't be read counts as unchanged.
    */
   async confirmUnchanged(): Promise<boolean> {
     const { all } = this;
@@ -98,7 +98,7 @@ export class DocumentSources {
   /**
    * Returns what colleagues have done with a source since it was listed, as texts for the user: made another document
    * of it, or changed its approval, cancelled it, or changed its total. Undefined if nothing. If a stored document is
-   * being edited, only the first counts.
+   * being edited, only another document made of it counts.
    */
   private describeChanges({ type, row, are }: DocumentSource, now: Row): string[] | undefined {
     const { viewAmountsRight, table } = documentKinds[type];

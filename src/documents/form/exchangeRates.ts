@@ -150,7 +150,7 @@ export async function askWhichCurrency(context: DocumentContext, before: RatesBe
 /**
  * Call it after the currency was changed. Asks whether the document keeps the day's exchange rate, which the server has
  * set. Otherwise sends the rate that the document or one of its lines had in this currency before, without asking if
- * the user may not change rates. Does nothing if there is no such rate.
+ * the user may not change rates. Does nothing if they had none, or the same one.
  */
 export async function askWhichDocumentRate(context: DocumentContext, before: RatesBefore): Promise<void> {
   const { session } = context;
@@ -215,10 +215,10 @@ type RateHolder = { [F in '_key_sis_doviz' | 'dovizkuru' | 'birimfiyati']?: any 
 };
 
 /**
- * Call it before sold lines are added to a return: writes exchange rates and prices into `lines`, in place. If the
- * first sale had another rate than the return, asks the user which one counts; the sale's if he leaves or may not
- * change rates. Then changes the return's own rate, too. `sales`: the document of each line, false if it couldn't be
- * read.
+ * Call it before sold lines are added to a return: writes exchange rates and prices into `lines`, in place. If they are
+ * the return's first ones from a sale, and that had another rate, asks the user which one counts; the sale's if he
+ * leaves or may not change rates. The return itself then gets that rate, too. `sales`: the document of each line, false
+ * if it couldn't be read.
  */
 export async function convertToReturnRate(
   context: DocumentContext,

@@ -414,8 +414,8 @@ export class OpenDocument extends SessionRecord<
   }
 
   /**
-   * If the rebuilt document differs from the draft, shows the user how, and asks whether to go on. Else returns true
-   * without asking.
+   * If the rebuilt document differs from the draft, shows the user how, and asks whether to go on; false if he wants to
+   * look at the document first. Else returns true without asking.
    */
   async confirmRebuilt(
     result: ReplayResult,

@@ -168,7 +168,7 @@ async function deliveryAddress({
 
 /**
  * Returns rate and amount of the withheld income tax, the amount only if the user may see it. A rate of 0 is a warning
- * if tax should be withheld: the seller would be paid all of it.
+ * if tax should be withheld, as the seller would be paid all of it; else nothing is shown for it.
  */
 function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfirm): RuleAnswer {
   const { stopajyuzde, stopajtutari } = session.document!;
@@ -236,7 +236,8 @@ function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
 }
 
 /**
- * Names the delivery dates and other agreed days that a copy has from its source: they were meant for the earlier deal.
+ * Returns warnings that name the delivery dates and other agreed days that a copy has from its source: they were meant
+ * for the earlier deal.
  */
 function copiedDaysWarnings(document: DocumentToConfirm): RuleAnswer {
   const copied = copiedDays(document);

@@ -79,8 +79,8 @@ function orderedLinesFor(
 }
 
 /**
- * Gives a line the price of another one, converted to its unit, with currency, exchange rate, VAT and discounts. Shows
- * a refusal, and leaves the rest as it is then.
+ * Gives a line the price of another one, converted to its unit, with currency, exchange rate, VAT and discounts. Stops
+ * at a refusal, which it shows: what was set by then stays.
  */
 async function copyPrice(context: DocumentContext, id: LineId, from: AnyDocumentLine): Promise<void> {
   const { session, app } = context;
@@ -105,7 +105,8 @@ async function copyPrice(context: DocumentContext, id: LineId, from: AnyDocument
 
 /**
  * Call it after lines were added. Gives each new one the price of the order's line with the same product. Does nothing
- * if the user may not change prices or the order has several for it: `orderPriceWarnings` tells of those.
+ * if the user may not change prices or the order has several for it: `orderPriceWarnings` tells of those. `before`: the
+ * lines that were there already.
  */
 export async function takeOrderPrices(
   context: DocumentContext,

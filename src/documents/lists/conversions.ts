@@ -77,7 +77,10 @@ const CANCELLED = 'scf02334';
 export const cancelledRefusal = (row: Pick<AnyDocumentRow, 'iptal'>): string | undefined =>
   row.iptal === 'X' ? CANCELLED : undefined;
 
-/** By default only an accepted order can be converted that isn't wholly shipped and has no delivery slips. */
+/**
+ * Returns how an order becomes another type of document. By default only accepted ones can that aren't wholly shipped
+ * and have no delivery slips.
+ */
 const orderConversion = (
   into: SifType,
   kindFor: Conversion<OrderRow>['kindFor'],
@@ -124,6 +127,7 @@ const shippedRefusal = (
 ): string | undefined =>
   hasKey(row.irsaliyefisno) || hasKey(row._key_scf_irsaliye) ? 'scf03641' : undefined;
 
+/** Returns how a delivery slip becomes another type of document. */
 const deliverySlipConversion = (
   into: SifType,
   kindFor: Conversion<DeliverySlipRow>['kindFor'],

@@ -50,7 +50,9 @@ const checkHasLines = async ({ session, app, title }: DocumentContext): Promise<
   session.lines.length > 0 ||
   showProblem(app, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
 
-/** Checks quantities, warehouses and fields before a save, up to the first problem. */
+/**
+ * Checks quantities, warehouses and fields before a save. Returns false at the first problem, after telling the user.
+ */
 async function checkDocument(
   { setup, session, app }: DocumentContext,
   { checkFields }: DocumentSaveChecks,

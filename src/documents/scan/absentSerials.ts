@@ -16,9 +16,10 @@ const leavingSerials = (line: AnyDocumentLine): string[] =>
     : [];
 
 /**
- * Returns a warning for the question before a save for each line with serials that "Seri Listesi" wouldn't offer for it:
- * they were sold before, or are in another warehouse. Asks the server, and warns if there is no answer within 3 seconds.
- * Nothing if goods come in, or if the user may not see the serials. A stored document's own serials have left with it.
+ * Returns a warning for the question before a save for each line with serials that "Seri Listesi" wouldn't offer for
+ * it: they were sold before, or are in another warehouse. Asks the server, and warns if there is no answer within 3
+ * seconds. Nothing if goods come in, or if the user may not see the serials. Serials that a stored document had already
+ * don't count: they have left with it. The user can save all the same.
  */
 export async function absentSerialWarnings(context: DocumentContext): Promise<RuleAnswer> {
   const { setup, session, app } = context;

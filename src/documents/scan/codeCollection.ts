@@ -61,7 +61,10 @@ export class QuantityOfLastCode implements LastScanQuantity {
     this.lastCode = row;
   }
 
-  /** Sets the last code's quantity. An empty text brings back the one that it was read with. */
+  /**
+   * Sets how much the last code adds to the list, on top of what was there of it before. An empty text brings back the
+   * quantity that it was read with.
+   */
   typeQuantity(quantity: string): void {
     const { rowBefore, lastCode } = this;
     const typed = quantity || lastCode!.miktar;

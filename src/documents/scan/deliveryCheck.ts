@@ -396,7 +396,7 @@ export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEn
 }
 
 /**
- * Counts scanned barcodes whose goods are expected, on returns or if the user has said that scans check them. For that
+ * Counts scanned barcodes whose goods are expected, on returns or if the user has said that scans check them. Only then
  * asks the server what each code is; asks the user nothing.
  */
 export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
@@ -607,7 +607,7 @@ async function writeScannedQuantity(context: DocumentContext, goods: string): Pr
 /**
  * Returns the warnings for the question before a save: each product of which more or less was scanned than the document
  * has (on returns only more) and, if scans check, products that nobody expected. A button there writes the scanned
- * quantity into the document. [] if nothing differs.
+ * quantity into the document; without it the document's own is saved. [] if nothing differs.
  */
 export function warnOfDeliveryDifferences(context: DocumentContext): readonly RuleAnswer[] {
   const { checks } = context.deliveryCheck.get() ?? {};

@@ -29,7 +29,8 @@ async function fetchLineFilter(
 
 /**
  * Returns why the server has taken nothing off for a scanned code, as a text for the user: it isn't in the document, or
- * its line can't be changed, at least not by a scan.
+ * its line can't be changed, at least not by a scan. Asks the server which product a barcode belongs to; without an
+ * answer the text only says to look at the lines.
  */
 export async function reasonNotRemoved(
   context: DocumentContext,

@@ -142,7 +142,8 @@ async function offerExtraMaterials(
 
 /**
  * Returns the server's questions about what was just added, for the caller to ask; [] if there are none. If the answer
- * with them was lost, reads from the server which of the new lines' products have extra materials.
+ * with them was lost, reads from the server which of the new lines' products have extra materials; [] also without an
+ * answer to that.
  */
 async function questionsAfterAdding(
   { app, session }: DocumentContext,
@@ -427,8 +428,8 @@ export interface ScanOptions {
 
 /**
  * Adds scanned codes to the open document, or counts them if they check expected goods. Then asks whatever follows from
- * them, one question after the other: passive product, variants, warehouses, extra materials. Shows what was added and
- * most errors; the caller writes the scan log and keeps refused codes.
+ * them, one question after the other: passive product, variants, warehouses, extra materials. Shows what was added. The
+ * server's errors are shown, too, or are in `refusedCodes`: the caller keeps those codes, and writes the scan log.
  */
 export async function addScannedCodes(
   documentContext: DocumentContext,
@@ -666,8 +667,8 @@ const lineOfPickedRow = (row: PickedRow): LineToAdd => ({
 
 /**
  * Adds products and services that were picked in a list to the open document, after asking about passive ones. Returns
- * the last added line; undefined if there is none. `letUserCheckLine` is only called if one line was added; if it
- * returns false, that line is taken back.
+ * the last added line; undefined if there is none. Shows refusals. `letUserCheckLine` is only called if one line was
+ * added; if it returns false, that line is taken back.
  */
 export async function addPickedRows(
   context: DocumentContext,

@@ -8,7 +8,10 @@ import { findRoomState } from './roomStates';
 
 const ALL_ROWS = { sorts: [], params: {}, limit: 500, offset: 0 };
 
-/** Fetches all rooms that match the filter, up to 500, with their guests and states. */
+/**
+ * Fetches all rooms that match the filter, up to 500, with their guests and states. Undefined without an answer, of
+ * which the user was told.
+ */
 export async function fetchRooms(filter: RoomFilter): Promise<HousekeepingRoomRow[] | undefined> {
   const filters = filter.map(([field, value]) => ({ field, operator: '=' as const, value }));
   return rowsOf(

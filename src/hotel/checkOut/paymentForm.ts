@@ -165,7 +165,7 @@ function proposedAmount(form: OpenPayment, payer: Payer | null): string | null {
 }
 
 /**
- * Returns whose balance a payment of this amount (in the main currency) surely settles. The guest's if the agency owes
+ * Returns for whose balance a payment of this amount (in the main currency) surely is. The guest's if the agency owes
  * nothing, or if the amount isn't more than he owes; in cash it can be a little more, because he gets change. The
  * agency's only if the guest owes nothing. Else null, and the user has to choose.
  */

@@ -173,8 +173,9 @@ const FIELDS_OF_ACCOUNT: (keyof FolioEntry)[] = [
 
 /**
  * Asks the server whether the guest has checked out, and if so the user whether to save all the same, although nobody
- * may collect the money; for an entry that was moved, about both stays. True without asking him if nobody has left, if
- * a stored entry keeps its stay, amount and payer, or without an answer.
+ * may collect the money. For an entry that was moved to another stay, does so for the old one and then for the new one:
+ * that can be two questions. True without asking him if nobody has left, if a stored entry keeps its stay, amount and
+ * payer, or without an answer.
  */
 async function confirmIfCheckedOut(form: Form<FolioEntryValues>, app: AppServices): Promise<boolean> {
   const isStored = form.mode === 'Modify' && !form.isCopy;

@@ -73,6 +73,7 @@ export const contractChoices = (form: Form<Reservation>): [string | number, stri
 
 /**
  * Fetches the active contracts of an agency, as the server sorts them: the newest last. [] also if no agency is chosen.
+ * Undefined without an answer, of which the user was told.
  */
 async function fetchContracts(agency: unknown, app: AppServices): Promise<ContractChoice[] | undefined> {
   if (!hasKey(agency)) return [];

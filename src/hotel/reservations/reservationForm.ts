@@ -66,7 +66,7 @@ const FLOOR_CHOICES: [string, string][] = ['', ...Array.from({ length: 20 }, (_,
  * Asks the server whether another reservation has the same number (`rezno`) or voucher. The stored reservation itself
  * doesn't count. False if the field is empty, or without an answer, of which the user is told.
  */
-async function isUsedElsewhere(
+async function fetchIsUsedElsewhere(
   form: Form<ReservationWithPrice>,
   app: AppServices,
   fieldName: 'rezno' | 'voucherno',
@@ -97,7 +97,7 @@ const freeNumberRule: FieldRule<ReservationWithPrice> = {
   async run(form, app) {
     if (isStored(form) || form.lastSetByUser('rezno')) return;
     const series = { table_name: 'ote_rezervasyonkarti', column_name: 'rezno' };
-    const rezno = (await isUsedElsewhere(form, app, 'rezno'))
+    const rezno = (await fetchIsUsedElsewhere(form, app, 'rezno'))
       ? await fetchNextNumber(series, '', app.callServer)
       : form.values.rezno;
     return rezno ? { set: { rezno, $free: rezno } } : undefined;
@@ -112,7 +112,7 @@ const freeNumberRule: FieldRule<ReservationWithPrice> = {
 async function confirmUsedNumber(form: Form<ReservationWithPrice>, app: AppServices): Promise<SaveBlocker> {
   const asks =
     isCheckedOnSave(form, 'ote.rezkart.rezervasyonnokontrol') && form.values.rezno !== form.values.$free;
-  if (!asks || !(await isUsedElsewhere(form, app, 'rezno'))) return;
+  if (!asks || !(await fetchIsUsedElsewhere(form, app, 'rezno'))) return;
   const text = `${form.values.rezno} numarası daha önce kullanılmış! Devam edilsin mi ?`;
   return (await app.askUser('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam' || undefined;
 }
@@ -127,7 +127,7 @@ async function warnAboutUsedVoucher(
 ): Promise<SaveBlocker> {
   if (
     isCheckedOnSave(form, 'ote.rezkart.vouchernokontrol') &&
-    (await isUsedElsewhere(form, app, 'voucherno'))
+    (await fetchIsUsedElsewhere(form, app, 'voucherno'))
   )
     app.showMessage('Voucher numarası daha önce bir rezervasyonda kullanılmıştır.');
 }

@@ -19,7 +19,10 @@ import { type Attachment, attachments } from '@/ui/files/attachments';
 import type { IconName } from '@/utils/images/icons';
 import { FileThumbnail } from './FileThumbnail';
 
-/** Fetches a file with its content. If that takes long, the user can cancel. */
+/**
+ * Fetches a file with its content. If that takes long, the user can cancel. Undefined then, and after telling him that
+ * it has failed.
+ */
 async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise<Attachment | undefined> {
   const answer = await waitWithProgress(
     'Dosya Yükleniyor',

@@ -86,8 +86,8 @@ function createLine(line: ItemOfMonth, linesField: LinesField): NewValues<AnyLin
 export const TIME_FIELDS = ['gun', 'saat'] as const;
 const isPaidByTime = (line: TimesheetLine) => TIME_FIELDS.some(name => !toBigOrZero(line[name]).eq(0));
 /**
- * An extra earning in a copy still has the days or hours that were worked in the source's month, while the copy is for
- * another month. False for other lines, and if the user has changed days or hours since.
+ * Returns whether an extra earning in a copy still has the days or hours that were worked in the source's month, while
+ * the copy is for another month. False for other lines, and if the user has changed days or hours since.
  */
 const isWorkOfCopiedMonth = (form: TimesheetForm, linesField: LinesField, line: TimesheetLine): boolean =>
   form.isCopy &&

@@ -7,6 +7,7 @@ const NO_PARAMETERS =
   'Aktif parametre tanımlanmamış. Parametre setinden firma için aktif parametre tanımlayınız!';
 const NOT_READ = 'Personel parametreleri okunamadı. Tekrar deneyin.';
 
+/** Asks the server each time: call `fetchPayrollParameters` instead. */
 async function fetchParameters(
   form: Form<Timesheet>,
   app: AppServices,

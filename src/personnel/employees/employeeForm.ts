@@ -68,7 +68,10 @@ const DECISIVE_CHOICES = [
   'medenihali',
 ] satisfies (keyof Employee)[];
 
-/** Returns a warning that names the decisive choices of a new employee that the user has left as they were. */
+/**
+ * Returns a warning that names the decisive choices of a new employee that the user has left as they were. False if
+ * there are none, and for stored employees.
+ */
 function warnAboutUnsetChoices(form: LiveForm<Employee>): RuleAnswer {
   const choices = form.mode === 'New' || form.isCopy ? describeUnsetFields(form, DECISIVE_CHOICES) : [];
   return (

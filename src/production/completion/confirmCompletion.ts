@@ -22,8 +22,8 @@ export const describeLine = (line: OrderToCompleteLine): string =>
 
 /**
  * Asks the user whether to complete the order if less of a material was used than the plan gives for what was made; a
- * button there fills in the planned quantities. `workOrderLines`: of a production order, the lines of its open work
- * orders.
+ * button there fills in the planned quantities. True without asking if that isn't so. `workOrderLines`: of a production
+ * order, the lines of its open work orders.
  */
 export function confirmCompletion(
   app: AppServices,

@@ -211,7 +211,7 @@ export class OpenCompletion {
 
   // ---- reading ------------------------------------------------------------------------------------
 
-  /** Reads the order from the server, without showing it. */
+  /** Reads the order from the server, without showing it. Undefined without an answer, of which the user was told. */
   private async fetchOrder(): Promise<OrderToComplete | undefined> {
     const wsName = methods.tamamlamaGetir;
     const outcome = await this.call(wsName, {

@@ -17,7 +17,10 @@ export const fetchFilteredRows = <R extends Row>(
     .callServer<R[]>(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, options)
     .then(resultOf);
 
-/** Fetches what operators have recorded for a work order, up to 500 movements. */
+/**
+ * Fetches what operators have recorded for a work order, up to 500 movements. Undefined without an answer, of which the
+ * user was told unless `options` say otherwise.
+ */
 export const fetchMovementsOf = (
   app: AppServices,
   workOrderKey: unknown,

@@ -81,7 +81,7 @@ export interface OperatorPresence {
   here: Moment[];
 }
 
-/** Undefined if the server doesn't answer; the user isn't told. */
+/** Fetches when an operator was seen at work. Undefined if the server doesn't answer; the user isn't told. */
 async function fetchPresence(app: AppServices, operator: Operator): Promise<OperatorPresence | undefined> {
   const since = { field: 'tarih', operator: '>=', value: addDays(today(), -1) };
   const filters = [equalsFilter('_key_ure_operator', operator._key), equalsFilter('turu', PRODUCT), since];

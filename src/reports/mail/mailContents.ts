@@ -95,7 +95,7 @@ export const formatAddresses = (text: string): string => splitAddresses(text).fi
  */
 export const formatRecipients = (text: string): string => splitAddresses(text).join(',');
 
-/** Returns the addresses that are in both lists, separated by ", ". */
+/** Returns the addresses that are in both lists, separated by ", "; "" if none is. */
 export function commonAddresses(first: string, second: string): string {
   const known = splitAddresses(second);
   return splitAddresses(first)

@@ -179,7 +179,8 @@ export class ReportMailModel {
 
   /**
    * Sends the mail through the server. Asks the user first if an earlier try may have reached the same people. Returns
-   * true once the server has it, which the user is told, too. What he has typed stays until then.
+   * true once the server has it, else false, also if an address is invalid; the user is told in any case. What he has
+   * typed stays until it is sent.
    */
   async send(): Promise<boolean> {
     const { from, subject, message, ...typed } = this.mail.get();
@@ -239,8 +240,8 @@ export class ReportMailModel {
   }
 
   /**
-   * Asks whether to discard the typed message, and deletes its draft. While the mail is being sent it returns true
-   * without asking and keeps the draft, in case that fails.
+   * Asks whether to discard the typed message, and deletes its draft; false if the user wants to stay. True without
+   * asking if nothing is typed, and while the mail is being sent: then the draft stays, in case that fails.
    */
   async confirmLeaving(): Promise<boolean> {
     // Sending goes on without the screen.

@@ -105,7 +105,10 @@ function branchOrWarehouseCheckboxes(
   return rows?.map(([key, text], place) => [String(place + 1), keyText(key), text, false, 'mainitem']);
 }
 
-/** Returns the record or list that a default value contains as JSON. Returns any other value as it is. */
+/**
+ * Returns the record or list that a default value contains as JSON. Returns any other value as it is, also damaged
+ * JSON.
+ */
 function parseDefault(value: unknown): unknown {
   if (typeof value !== 'string' || !/^[[{"]/.test(value)) return value;
   try {

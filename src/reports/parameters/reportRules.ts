@@ -223,7 +223,7 @@ const specialStates: Record<string, (values: Values) => FieldStates> = {
   }),
 };
 
-/** Returns the states of a report's fields for the form's present values. */
+/** Returns the states of a report's fields for the form's present values; {} if the report has no rules. */
 export function reportFieldStates(report: string, values: Values): FieldStates {
   const states: FieldStates = {};
   /** Adds to a field's state; what was set before for another property stays. */

@@ -43,8 +43,9 @@ interface FetchOptions {
 }
 
 /**
- * Checks the form and fetches the report with its present parameters. Undefined also if a parameter is missing, or if
- * the user has stopped waiting or closed the form. Waits until the form is in front again, unless `isForFile`.
+ * Checks the form and fetches the report with its present parameters. Undefined after telling the user what is missing
+ * or has failed, or if he has stopped waiting or closed the form. Waits until the form is in front again, unless
+ * `isForFile`.
  */
 async function fetchReport(
   form: FormModel,

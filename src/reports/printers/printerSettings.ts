@@ -21,6 +21,7 @@ export interface PrinterSettings {
 const storedChoice = <K>(options: readonly (readonly [K, string])[], value: unknown): K =>
   (options.find(([key]) => String(key) === String(value)) ?? options[0]!)[0];
 
+/** Returns the printer in a stored text. Undefined if there is none, or the text is damaged. */
 function parseDevice(text: string | undefined): PrinterDevice | undefined {
   try {
     const device = text ? (parseJson(text) as PrinterDevice) : undefined;

@@ -127,8 +127,8 @@ export class Board {
   }
 
   /**
-   * Does what `refresh` says for any hall, unless a later call was answered first. Also checks in the background what
-   * became of unanswered orders and payments.
+   * Fetches the open orders of any hall and shows them, as `refresh` does. If a later call was answered first, drops
+   * the answer and returns true. Also checks in the background what became of unanswered orders and payments.
    */
   private async fetchHall(
     _key: Key,
@@ -216,8 +216,8 @@ export class Board {
   }
 
   /**
-   * Moves the order of table `from` to table `to`, after an order that is still being sent to `from`, and reads the
-   * board again.
+   * Moves the order of table `from` to table `to`, after an order that is still being sent to `from`, tells the waiter
+   * the outcome and reads the board again.
    */
   private async sendMove(from: Table, to: Table): Promise<void> {
     await this.waitForSentOrder(from);

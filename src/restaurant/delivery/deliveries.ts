@@ -104,7 +104,7 @@ export class Deliveries {
 
   /**
    * Fetches the branch's newest 500 deliveries and returns those that belong on a tab; of the finished ones only those
-   * that were changed in the last 24 hours.
+   * that were changed in the last 24 hours. Undefined without an answer, of which the courier was told unless `silent`.
    */
   private async fetchOrders(tab: Tab, silent = false): Promise<readonly RestaurantOrderRow[] | undefined> {
     const params = {
@@ -166,8 +166,8 @@ export class Deliveries {
   }
 
   /**
-   * Fetches the orders that wait for a courier, and checks that these are still among them. If not, another courier was
-   * faster.
+   * Fetches the orders that wait for a courier, and checks that these are still among them. If another courier was
+   * faster, or without an answer, tells the user and returns false.
    */
   private async ensureWaiting(orders: readonly RestaurantOrderRow[]): Promise<boolean> {
     const waiting = await this.fetchOrders(WAITING);

@@ -141,7 +141,7 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
 
 /**
  * Takes a dish, or some of it, off the order, after asking how much and, where the company wants it, why. Then tells
- * the courier the outcome.
+ * the courier the outcome. Does nothing if he leaves a question or enters 0.
  */
 export async function askAndReturnLine(
   deliveries: Deliveries,

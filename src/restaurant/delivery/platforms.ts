@@ -97,7 +97,10 @@ export class Platforms {
     return outcome.state === 'done' ? outcome.reply.msg || 'Durum güncellendi' : undefined;
   }
 
-  /** Fetches the reasons for which GetirYemek lets this order be cancelled; "none" if it can't be cancelled there. */
+  /**
+   * Fetches the reasons for which GetirYemek lets this order be cancelled; "none" if it can't be cancelled there.
+   * Undefined without an answer, of which the courier was told.
+   */
   async fetchCancelReasons(
     order: RestaurantOrderRow,
   ): Promise<readonly PlatformReason[] | 'none' | undefined> {

@@ -72,7 +72,7 @@ export function discountRateToLeave(rest: string, lines: readonly TableOrderLine
 
 /**
  * Returns a copy of the line with another price for a portion, in the line's currency, and another discount in percent.
- * Its amount follows: for the whole line, with VAT, in the main currency.
+ * Its amount follows: for the whole line, after the discount and with VAT, in the main currency.
  */
 export function withNewPrice(
   stored: TableOrderLine,

@@ -147,7 +147,7 @@ export class OpenTable {
 
   /**
    * Gives a discount in percent on the whole bill of the person to whom the first of these lines belongs, in place of
-   * an earlier one. For the rest see `sendChange`.
+   * an earlier one. Tells the waiter the outcome, and returns whether the server has confirmed it.
    */
   sendDiscount([line]: readonly TableOrderLine[], indirimorani: string | number): Promise<boolean> {
     const params = {

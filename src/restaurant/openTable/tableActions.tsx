@@ -38,7 +38,8 @@ const confirm = async (title: string, text: string, yes = 'Tamam') =>
 
 /**
  * Asks how much of a line is taken off the bill, and returns it as a positive quantity: "2". Discounts, covers and
- * advance payments are only taken off as a whole, after a question; so are dishes if the company wants that.
+ * advance payments are only taken off as a whole, after a question; so are dishes if the company wants that. Undefined
+ * if the waiter says no or leaves.
  */
 async function confirmReturn(open: OpenTable, line: TableOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
@@ -81,7 +82,7 @@ interface LineMove {
 }
 
 /**
- * Does what `sendChange` says for a change that takes dishes off their bill. Also warns the waiter if the bill has
+ * Sends a change that takes dishes off their bill, and tells the waiter the outcome. Also warns him if the bill has
  * fewer of them left than expected: the network may have sent the change twice. `moves`: how much of which lines is
  * taken off.
  */

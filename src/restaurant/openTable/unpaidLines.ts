@@ -6,7 +6,7 @@ import { ALL_ROWS } from '@/restaurant/shared/restaurantData';
 
 /**
  * Fetches up to 500 unpaid lines of open orders. `of`: only those whose field has this key, such as a table's; all
- * tables if undefined.
+ * tables if undefined. Undefined without an answer, of which the waiter was told unless `options` say otherwise.
  */
 async function fetchUnpaidLines(
   app: AppServices,

@@ -232,6 +232,7 @@ export abstract class OrderEntry {
   addDish = (dish: Dish, many?: string): Promise<OrderLine | undefined> =>
     this.trackPrice(this.createLine(dish, many));
 
+  /** Does the work of `addDish`, which alone may call it. */
   private async createLine(dish: Dish, many?: string): Promise<OrderLine | undefined> {
     await this.restored;
     const { restaurantData, hall, table } = this.place;
@@ -304,7 +305,7 @@ export abstract class OrderEntry {
 
   /**
    * Makes sure that the number of guests is entered if the company wants that: asks for it and notes it for the order.
-   * Two quick taps ask once.
+   * Two quick taps ask once. False if the waiter leaves the question.
    */
   protected async ensureGuestCount(): Promise<boolean> {
     if (this.choices.get().guests !== '-') return true;
@@ -328,7 +329,7 @@ export abstract class OrderEntry {
 
   /**
    * Fetches the campaign that the server names for a dish in this hall, for this payer and number of guests. Undefined
-   * also if there is none.
+   * if there is none, or without an answer, of which the waiter was told.
    */
   private async fetchCampaign(dish: Dish): Promise<DishCampaign | undefined> {
     const { info, table, hall, kind } = this.place;

@@ -36,7 +36,10 @@ export interface SentOrder extends PendingRequest {
  */
 const sentLinesByKey = new WeakMap<AppServices, Map<string, SentOrder['lines']>>();
 
-/** Does what `findSentLines` says, but leaves out lines that are known to be another order's. */
+/**
+ * Looks for a sent order among stored lines and returns what `findSentLines` does, but leaves out lines that are known
+ * to be another order's.
+ */
 function findArrived(
   app: AppServices,
   order: SentOrder,
@@ -128,8 +131,8 @@ export class OrderRequests {
 
   /**
    * Makes sure that it is known which lines the table has before anything is sent: fetches them unless they are known.
-   * False without an answer: then don't send, because after a lost answer nobody could tell whether the order has
-   * arrived.
+   * False without an answer, of which the caller tells the waiter: then don't send, because after a lost answer nobody
+   * could tell whether the order has arrived.
    */
   async ensureKnownLines(): Promise<boolean> {
     if (this.knownLines) return true;
@@ -260,7 +263,7 @@ export class OrderRequests {
    * Fetches an order, and returns whether this user has opened it and not a colleague. False also if the server doesn't
    * answer or refuses.
    */
-  private async isBegunByUser(order: Key): Promise<boolean> {
+  private async fetchIsBegunByUser(order: Key): Promise<boolean> {
     const read = resultOf<RestaurantOrder>(
       await this.app.callServer('rst_siparis_getir', { key: order }, BACKGROUND_OPTIONS),
     );
@@ -276,7 +279,7 @@ export class OrderRequests {
     const { info, cover, table, kind } = this.place();
     if (kind !== 'table' || table?.order || !(info || cover)) return '';
     const there = await this.fetchUnpaidLines();
-    if (there && there.length !== count && !(await this.isBegunByUser(order))) return '';
+    if (there && there.length !== count && !(await this.fetchIsBegunByUser(order))) return '';
     const { saveTableInfo, chargeCover: charge } = restaurantCalls(this.app);
     const kisisayisi = Number(guests);
     const failed: string[] = [];

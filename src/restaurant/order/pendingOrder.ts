@@ -398,6 +398,7 @@ export class PendingOrder extends OrderEntry {
     return this.runningCheck;
   }
 
+  /** Does the work of `checkSentOrder`, which alone may call it. */
   private async checkSentOrderOnce(): Promise<void> {
     await this.restored;
     await this.possibleDuplicates.check(this.isAwaited);
@@ -511,7 +512,7 @@ export class PendingOrder extends OrderEntry {
     );
   }
 
-  /** Takes over the draft of an earlier visit, and shows that above its lines. */
+  /** Takes over the draft of an earlier visit, and says so above its lines. Sends nothing. */
   private restore({ lines, choices, info, cover, order, sent, begunAt, isUnknown }: OrderDraft): void {
     this.begunAt = begunAt ?? this.begunAt;
     this.lastLineId = Math.max(...lines.map(line => line.kalemid));

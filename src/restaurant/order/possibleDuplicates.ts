@@ -31,7 +31,8 @@ export class PossibleDuplicates {
 
   /**
    * Looks for a request on the server. `matches` is empty if it isn't there; undefined if that can't be found out now.
-   * `isStored`: it is there, and the question is whether it is there twice; only the first such look gets an answer.
+   * `isStored`: it is there, and the question is whether it is there twice; once that was answered, `matches` is always
+   * empty.
    */
   async find(sent: SentOrder, isStored = false): Promise<SearchResult | undefined> {
     const before = this.orders;
@@ -45,7 +46,10 @@ export class PossibleDuplicates {
     return found;
   }
 
-  /** Checks all of them but the one whose answer is still awaited. Those that can't be checked now stay. */
+  /**
+   * Looks on the server whether any of the `orders` is there twice, and calls `onDuplicate` for each that is. Leaves
+   * out the one whose answer is still awaited. Those that can't be checked now stay for the next time.
+   */
   async check(isAwaited: (sent: SentOrder) => boolean): Promise<void> {
     for (const order of this.orders) {
       const found = !isAwaited(order) && (await this.find(order, true));

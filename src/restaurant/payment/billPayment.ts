@@ -249,6 +249,7 @@ export class BillPayment {
     };
   }
 
+  /** Sends the payment as it is entered, without a check or question. */
   private sendPayment(): Promise<CallOutcome> {
     const { restaurantData, hall, order, sale, person } = this.screenParams;
     const { entry } = this;
@@ -337,8 +338,8 @@ export class BillPayment {
   }
 
   /**
-   * Does what `save` says. True also, with a warning, if the payment was refused because the bill is closed by now: a
-   * colleague may have taken the money.
+   * Does the work of `save`, which alone may call it. True also, with a warning, if the payment was refused because the
+   * bill is closed by now: a colleague may have taken the money.
    */
   private async completePayment(): Promise<boolean> {
     const { advance, order, sale } = this.screenParams;

@@ -77,7 +77,10 @@ export async function fetchTableBill(
   };
 }
 
-/** Does the same for a delivery. `shown` stands for what the server leaves out. */
+/**
+ * Fetches the bill of a delivery; failures as in `fetchTableBill`. If it is paid, `due` is "0" and there are no lines.
+ * `shown` stands for what the server leaves out.
+ */
 export async function fetchDeliveryBill(
   app: AppServices,
   order: Key,

@@ -302,7 +302,7 @@ export const preloadParts = ({ loadPart }: RestaurantData): Promise<unknown> =>
 
 /**
  * Fetches the menu and the halls, with their tables but without open orders. All other lists are empty until
- * `ensurePart` loads them.
+ * `ensurePart` loads them. Undefined without an answer, of which the waiter was told.
  */
 export async function fetchRestaurantData(app: AppServices): Promise<RestaurantData | undefined> {
   const [menu, printer] = await Promise.all([restaurantCalls(app).fetchMenu(), loadPrinter()]);
@@ -336,7 +336,7 @@ export async function fetchRestaurantData(app: AppServices): Promise<RestaurantD
  * Fetches the day's exchange rates, and returns whether one of them differs from the loaded one. False without an
  * answer, which nobody is told.
  */
-async function hasNewRates(
+async function fetchHasNewRates(
   app: AppServices,
   { day, parameters, currencies }: RestaurantData,
 ): Promise<boolean> {
@@ -357,7 +357,7 @@ export async function refreshRestaurantData(app: AppServices, restaurantData: Re
   if (!isNewDay && !lacksRates) return;
   // Set before the answer comes, so that the board's next look doesn't ask again.
   Object.assign(restaurantData, { day: today(), lacksRates: false });
-  const now = (isNewDay || (await hasNewRates(app, restaurantData))) && (await fetchRestaurantData(app));
+  const now = (isNewDay || (await fetchHasNewRates(app, restaurantData))) && (await fetchRestaurantData(app));
   if (!now) {
     Object.assign(restaurantData, { day, lacksRates });
     return;

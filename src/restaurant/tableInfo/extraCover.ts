@@ -54,7 +54,7 @@ export class ExtraCover {
 
   /**
    * Notes what one more guest pays: the hall's price for a guest, or else the charged covers divided by the guests. It
-   * stays "0" if the table pays no cover.
+   * stays "0" if the table pays no cover. False without an answer.
    */
   private async fetchAmountPerGuest(): Promise<boolean> {
     const lines = await this.fetchCovers();

@@ -119,9 +119,7 @@ function lastAddressOfDevice(account: AccountOfDevice | undefined): Key | undefi
   return isKnown ? address : undefined;
 }
 
-/**
- * Does at once what `changeAccount` says, without waiting for earlier changes: call it only inside the change queue.
- */
+/** Does the work of `changeAccount`, without waiting for earlier changes: call it only inside the change queue. */
 async function changeAccountInTurn(
   service: OpenServiceForm,
   account: unknown,

@@ -150,7 +150,8 @@ export class FormSignature {
 
   /**
    * Call it when the form was saved. Its signature stays on the server, once: deletes a second copy that the network
-   * has sent. Settles signatures that earlier tries have left there. Returns at once, and shows nothing.
+   * has sent. Then calls `cleanUpEarlierSignatures` for those that earlier tries have left there. Returns at once, and
+   * shows nothing.
    */
   cleanUpAfterSave(): void {
     const { pending, record } = this;

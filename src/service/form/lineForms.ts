@@ -92,8 +92,8 @@ const toLira = (amount: Big, { dovizkuru }: WithRate): Decimal | null => {
 
 /**
  * Returns a listed invoice, or line of an invoice, with its exchange rate (`dovizkuru`). If it is in a foreign currency
- * without a rate, asks the server for that of its day; the rate is null if there is none. Else returns it unchanged,
- * without a call.
+ * without a rate, asks the server for that of its day; the rate is null if there is none, or no answer. Else returns it
+ * unchanged, without a call.
  */
 async function withExchangeRate<R extends InvoiceRow | InvoiceLineRow>(
   form: Form<PurchasedService, ServiceFormValues>,

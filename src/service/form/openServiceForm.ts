@@ -393,8 +393,8 @@ export class OpenServiceForm extends SessionRecord<
 
   /**
    * Lets the user confirm the save, checks the fields, and for a stored form lets the customer sign and sends his
-   * signature. Doesn't save yet: returns what `sendSave` sends. If a colleague has changed the form meanwhile, asks and
-   * checks again.
+   * signature. Doesn't save yet: returns what `sendSave` sends, undefined if it can't be saved now and the user knows
+   * why. If a colleague has changed the form meanwhile, asks and checks again.
    */
   async prepareSave(form: FormModel): Promise<Row | undefined> {
     const { session, signing, problem, saveChecks } = this;
@@ -484,7 +484,8 @@ export class OpenServiceForm extends SessionRecord<
 
   /**
    * If the user has changed something since the save that got no answer, tells him so, opens the stored form with these
-   * changes, and lets him save them. Returns true also if that fails: then they stay in a draft.
+   * changes, and lets him save them. Returns true also if that fails: then they stay in a draft. False if he has
+   * changed nothing.
    */
   override async saveLaterChanges(form: FormModel, record: Row): Promise<boolean> {
     const sent = this.unconfirmedSave.get()!.form!;

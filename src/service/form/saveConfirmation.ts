@@ -132,7 +132,7 @@ function warrantyNote({ form }: ServiceFormToConfirm): RuleAnswer {
 
 /**
  * Returns a warning that names the warehouse that the parts leave, if it isn't the user's own and he has added parts,
- * or if stored parts now leave another one than before. False or undefined without parts, or if all is as usual.
+ * or if stored parts now leave another one than before. False or undefined without parts, or if neither is the case.
  */
 function warehouseWarning({ session, form, isStored }: ServiceFormToConfirm): RuleAnswer {
   const parts = session.lines.filter(isPart);

@@ -285,7 +285,8 @@ const followerKeys = ({
 
 /**
  * Makes the user a follower of a stored form, without a question, and tells him the result. Colleagues who follow it
- * stay followers: it is read again first. Fails if he may not read the users, because his key isn't known then.
+ * stay followers: it is read again first. Returns whether he follows it now: not if he may not read the users, because
+ * his key isn't known then.
  */
 export async function followForm(app: AppServices, listedRow: ServiceFormRow): Promise<boolean> {
   if (!userKeys().length) {

@@ -100,7 +100,7 @@ export class MovementSender {
     return this.ongoingAdd;
   }
 
-  /** Only `addMovement` may call it, so that nothing is sent twice. */
+  /** Does the work of `addMovement`, which alone may call it, so that nothing is sent twice. */
   private async sendMovement(isByUser: boolean): Promise<void> {
     const { header } = this.input;
     const [movement, shelf, targetShelf] = [

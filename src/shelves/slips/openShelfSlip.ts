@@ -302,8 +302,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Unless the slip is only viewed, `recorder` goes on with what earlier visits have left on the device, and then gets
-   * the codes that were scanned too early.
+   * Creates `recorder`. Unless the slip is only viewed, that goes on with what earlier visits have left on the device,
+   * and then gets the codes that were scanned too early.
    */
   private startRecorder(documents: Key[]): void {
     const header = this.header.get();

@@ -236,7 +236,10 @@ export function describeDocument(belgeturu: string, document: SlipDocument): str
  */
 export type ClosingStep = { refuse: string } | { ask: string } | { convert: 'choose' | 'FAT' } | 'close';
 
-/** `rows` say whether all products of its documents were moved; without documents it can always be closed. */
+/**
+ * Returns what has to be done to close a slip of this kind. `rows` say whether all products of its documents were
+ * moved; [] if none was, undefined for a slip without documents, which can always be closed.
+ */
 export function findClosingStep(
   { turu, belgeturu }: SlipHeader,
   rows?: readonly { rafyerisevkedildi: string }[],

@@ -129,7 +129,8 @@ export class SlipLookups {
 
   /**
    * Returns the one of these lines that is in the unit of the scanned barcode, such as boxes. The first line if none
-   * is, or the code is no barcode. Throws an error with a text to show if there is no answer.
+   * is, or the code is no barcode. Asks the server for the barcode's unit only if the lines differ in theirs. Throws an
+   * error with a text to show if there is no answer.
    */
   async fetchLineInScannedUnit(
     lines: readonly ShelfLine[],
@@ -192,8 +193,8 @@ export class SlipLookups {
 
   /**
    * Converts a quantity into the unit of a line, not rounded: 2 boxes are 24 pieces. `fromUnit`: key of its unit, or
-   * `MAIN_UNIT` for the product's main unit. Returns it unchanged if the units are the same or not known. Throws an
-   * error with a text to show if there is no answer.
+   * `MAIN_UNIT` for the product's main unit. Returns it unchanged, without asking the server, if the units are the
+   * same, and also if one of them isn't known. Throws an error with a text to show if there is no answer.
    */
   async convertToUnitOf(line: ShelfLine, fromUnit: unknown, quantity: Big): Promise<Big> {
     const toUnit = line._key_scf_stokkart_birimleri;

@@ -289,7 +289,10 @@ const serverNames: Record<string, IconName> = {
   'logo-bottom': 'nuv-logo',
 };
 
-/** Returns the picture that the server means, in any of its spellings: "ico_back_light", "save-outline". */
+/**
+ * Returns the picture that the server means, in any of its spellings: "ico_back_light", "save-outline". "unknown" if
+ * the app has none for it.
+ */
 export function iconOfServer(name: string | undefined): IconName {
   const plain = (name ?? '')
     .replace(/^(ico_|md-|ios-)/, '')

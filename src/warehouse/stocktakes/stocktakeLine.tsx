@@ -66,7 +66,10 @@ interface Props {
 
 const PAGE_LENGTH = 50;
 
-/** Fetches all rows whose field has this key, page by page. */
+/**
+ * Fetches all rows whose field has this key, page by page. Undefined if a page can't be read, of which the user was
+ * told.
+ */
 const fetchAllRows = <R extends Row>(
   method: string,
   field: keyof R & string,
