@@ -227,7 +227,7 @@ export const warehouseChoices = (branch: unknown): [key: Key, name: string][] | 
 export const mayBookIn = (warehouse: unknown): boolean =>
   !data.depoListIslem.length || !!findRowByKey(data.depoListIslem, keyOf(warehouse));
 
-/** Returns the same for the warehouses of a branch in which the user may book. */
+/** Does the same as `warehouseChoices`, but only for warehouses in which the user may book. */
 export const bookableWarehouses = (branch: unknown): [key: Key, name: string][] | undefined =>
   warehouseChoices(branch)?.filter(([key]) => mayBookIn(key));
 

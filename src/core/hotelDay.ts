@@ -3,7 +3,7 @@ import { type CallArguments, type CallOptions, resultOf, type ServerCall } from 
 
 /**
  * Fetches the hotel's working day, which ends with the night audit and not at midnight. "" if the company has none or
- * the server refuses, undefined if it doesn't answer.
+ * the server refuses, undefined if it doesn't answer. The user is told of a failure unless `options` say otherwise.
  */
 export async function fetchHotelDay(
   call: ServerCall,

@@ -90,5 +90,8 @@ export async function loadScreen(name: string): Promise<ComponentType<any>> {
   return typeof screen === 'object' && 'draw' in screen ? screen.draw : (screen as ComponentType<any>);
 }
 
-/** Loads a screen's definition, to look something up in it. Undefined if there is no such screen. */
+/**
+ * Loads a screen's definition, to look something up in it. Undefined if there is no such screen; rejects if it can't be
+ * loaded.
+ */
 export const loadDefinition = (name: string): Promise<ScreenModule> | undefined => screens.get(name)?.();

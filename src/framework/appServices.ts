@@ -67,8 +67,8 @@ export interface AppServices {
   callServer: ServerCall;
   /**
    * Fetches the exchange rate of a currency on a day, today if none is given: "1" for the main currency, undefined if
-   * there is no rate or no answer. `rateKindParameter` names the company parameter that chooses among the day's four
-   * rates.
+   * there is no rate, or after telling the user that there is no answer. `rateKindParameter` names the company
+   * parameter that chooses among the day's four rates.
    */
   fetchRate(currency: unknown, date: unknown, rateKindParameter?: string): Promise<string | undefined>;
   /**

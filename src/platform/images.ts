@@ -8,7 +8,7 @@ export type PickedImage = Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' 
 
 const imagesIn = (result: ImagePicker.ImagePickerResult): PickedImage[] => result.assets ?? [];
 
-/** Lets the user choose images from the device's library, only one with `multiple` false. */
+/** Lets the user choose images from the device's library, only one with `multiple` false. [] if he chooses none. */
 export const pickImages = async ({ multiple = true } = {}): Promise<PickedImage[]> =>
   imagesIn(
     await ImagePicker.launchImageLibraryAsync({

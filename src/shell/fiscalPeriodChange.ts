@@ -78,8 +78,8 @@ const HOTEL_DAY_TIMEOUT_MS = 4000;
 
 /**
  * Returns whether the hotel's working day is still this one: the last day of a fiscal period lasts until the night
- * audit. False if the company is no hotel, undefined if the server doesn't answer. `company` names another company than
- * the open one.
+ * audit. False if the company is no hotel, undefined if the server doesn't answer, which the user isn't told. `company`
+ * names another company than the open one.
  */
 export async function isHotelStillOn(
   lastDay: Day,

@@ -135,7 +135,10 @@ function authorityCodes(rows: unknown): CompanyData['ontanimliyetkikodlari'] {
   return codes;
 }
 
-/** Fetches a company's parameters, the user's rights and the menu at the same time. */
+/**
+ * Fetches a company's parameters, the user's rights and the menu at the same time. He is told of each failure unless
+ * `silent`.
+ */
 export const fetchCompanySettings = (
   firma_kodu: unknown,
   { silent = false } = {},
@@ -168,8 +171,8 @@ export const openCompany = (
   );
 
 /**
- * Does the same as `openCompany`, but throws if a reply can't be understood. Succeeds without the menu, which the main
- * menu fetches again.
+ * Does the same as `openCompany` and returns the same, but throws if a reply can't be understood. Succeeds without the
+ * menu, which the main menu fetches again.
  */
 async function applyCompany(
   company: CompanyRow,

@@ -76,8 +76,9 @@ async function canReachServer(uye_kodu: string): Promise<boolean> {
 }
 
 /**
- * Logs in, loads the user's data and opens the remembered company. Returns "failed" after telling the user why, or if
- * he has given up. Called again while data is being loaded, continues with the same login.
+ * Logs in, loads the user's data and opens the remembered company. Returns where the login form continues, "failed"
+ * after telling the user why or if he has given up. Called again while data is being loaded, continues with the same
+ * login.
  */
 export async function login(form: LoginForm, onAnswer: () => void = () => {}): Promise<LoginStep> {
   const attempt = ++latestAttempt;
@@ -197,8 +198,8 @@ export function cancelLogin(): void {
 }
 
 /**
- * Logs in to the demo company with a fixed account, which isn't stored for the next time. Opens no company: the user
- * chooses one. `endsOtherLogin` ends another login of this account.
+ * Logs in to the demo company with a fixed account, which isn't stored for the next time. Returns the same as `login`,
+ * but opens no company: the user chooses one. `endsOtherLogin` ends another login of this account.
  */
 export async function loginDemo({ endsOtherLogin = false } = {}): Promise<LoginStep> {
   const attempt = ++latestAttempt;

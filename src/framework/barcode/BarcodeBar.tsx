@@ -84,7 +84,7 @@ interface CodeDefinition {
 /** The menu of modes waits no longer for the company's definitions. */
 const MENU_DELAY_MS = 1000;
 
-/** Fetches the company's active barcode definitions. The user isn't told if that fails. */
+/** Fetches the company's active barcode definitions. Undefined if that fails, which the user isn't told. */
 async function fetchDefinitions(): Promise<CodeDefinition[] | undefined> {
   const filters = [{ field: 'durum', operator: '=' as const, value: 'A' }];
   const answer = await webservice.call<{ _key: unknown; kodu: string }[]>(

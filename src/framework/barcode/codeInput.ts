@@ -61,9 +61,7 @@ interface CodeInputOptions {
   takeCode: (code: string) => boolean;
 }
 
-/**
- * Asks the user which quantity an ambiguous number means. One that he chooses isn't questioned for its size any more.
- */
+/** Does the same as `askIntendedQuantity`. A quantity that the user chooses isn't questioned for its size any more. */
 export const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
   askIntendedQuantity(meanings, meant => {
     rememberAsConfirmed(meant);

@@ -4,8 +4,9 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 
 /**
- * Asks the user whether the quantities above 1000 among these rows are right, all in one question. Doesn't ask about
- * those up to the largest that he has confirmed since the app was started.
+ * Asks the user, in one question, whether the unusually large quantities among these rows are right: those above 1000
+ * and above all that he has confirmed since the app was started. Returns true without asking if there are none, false
+ * if he says no or closes the question.
  */
 export async function confirmLargeQuantities(
   rows: readonly { no: string; miktar?: string }[],

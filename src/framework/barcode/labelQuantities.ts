@@ -29,15 +29,15 @@ export function findQuantityInLabel(
 
 /**
  * Knows whether a number that is typed after a label with a quantity in itself counts labels, or is the whole quantity.
- * The user is asked once for each product of the open record.
  */
 export class LabelQuantities {
   /** By product: whether the number counts labels. */
   private readonly countsLabels = new Map<string, boolean>();
 
   /**
-   * Returns the quantity that the user means by a typed number: "12" for 4 bags of 3 kg. If he is asked, presses of
-   * other buttons wait for his answer. Undefined if he closes the question.
+   * Returns the quantity that the user means by a typed number: for 4 after a bag of 3 kg "12", or "4" if that is the
+   * whole quantity. Asks him once for each product of the open record; presses of other buttons wait for his answer.
+   * Undefined if he closes the question.
    */
   async askForQuantity(
     { name, perLabel, unit = '' }: LabelWithQuantity,

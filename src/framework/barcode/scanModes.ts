@@ -81,8 +81,9 @@ export function parseQuantityAndCode(text: string): { no: string; miktar?: strin
 
 /**
  * Returns what is to be sent for a read or typed code; the caller adds it to the scan queue. Undefined if the text is
- * blank. A quantity within `text` ("3 8690…") counts before the field's `quantity`; without either it is mostly 1,
- * depending on the mode. `definitionKey`: the company's own barcode definition, with which blanks belong to the code.
+ * blank. A quantity within `text` ("3 8690…") counts before the field's `quantity`; without either it is as
+ * `mode.quantity` says, mostly 1. `definitionKey`: the company's own barcode definition, with which blanks belong to
+ * the code.
  */
 export function createScanEntry(
   mode: ScanMode,

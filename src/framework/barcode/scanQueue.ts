@@ -186,7 +186,10 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     private readonly playsSound = false,
   ) {}
 
-  /** Adds a code, to be sent in the background after those before it, unless its quantity is unusually large. */
+  /**
+   * Adds a code, to be sent in the background after those before it. One with an unusually large quantity counts as
+   * failed until the user confirms it by `retry`.
+   */
   add(kind: Kind, entry: ScanEntry): void {
     this.finishTyping();
     this.lastScanId = nextTimestamp();
@@ -509,7 +512,7 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
       const { nextToSend } = this;
       if (!nextToSend) return;
       if (nextToSend.entry.corrects && nextToSend.entry.mayCountLabels) {
-        await this.settleTypedNumber(nextToSend);
+        await this.replaceTypedNumber(nextToSend);
         continue;
       }
       this.updateCode(nextToSend.id, { state: 'sending' });
@@ -543,7 +546,7 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
    * Replaces a number that was typed after a label with a quantity in itself by the quantity that the user means, after
    * asking him if that isn't known. If he closes the question, it counts as failed, and `retry` asks again.
    */
-  private async settleTypedNumber(scan: QueuedCode<Kind>): Promise<void> {
+  private async replaceTypedNumber(scan: QueuedCode<Kind>): Promise<void> {
     const { corrects, miktar: typed = '' } = scan.entry;
     const { name, unit, perLabel = '1' } = corrects!;
     const miktar = await this.labelQuantities.askForQuantity({ name, unit, perLabel }, typed);

@@ -47,7 +47,7 @@ import { useForm } from './useForm';
 type FormScreenProps = FormOpenProps & { componentId: string; def: FormDefinition; app?: AppServices };
 
 /**
- * How often the hour of a new record is renewed. Not more often, because each time the form's draft is written to the
+ * How often the time of a new record is renewed. Not more often, because each time the form's draft is written to the
  * device.
  */
 const TICK_MS = 60_000;

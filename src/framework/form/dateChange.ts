@@ -194,9 +194,9 @@ interface LineUpdateOptions extends Omit<RateUpdateOptions, 'rateParameter'> {
 
 /**
  * Creates a rule: after the user has changed a voucher's date, asks him whether its lines get the rates of that day,
- * then whether they become due on that day. Asks only what would change something; after a no the lines stay, and so
- * does the new date. Rates and amounts that differ from the old day's official ones were agreed, and stay; so do lines
- * for which no rate is found, which he is told.
+ * then whether they become due on that day. Asks only what would change something. Unless he agrees, the lines stay as
+ * they are; the new date stays in any case. Rates and amounts that differ from the old day's official ones were agreed,
+ * and stay; so do lines for which no rate is found, which he is told.
  */
 export const updateLinesWithDate = (
   linesField: string,

@@ -44,7 +44,7 @@ export interface FormDraftValues {
   values: Values;
   /** The changed values as they were read. */
   base: Values;
-  /** Days and hours that nobody has typed. A restored new record takes the present ones instead. */
+  /** Dates and times that nobody has typed. A restored new record takes the present ones instead. */
   moments?: Values;
   origins: Record<string, Origin>;
   /** Typed codes whose records weren't known yet. */
@@ -641,12 +641,12 @@ export class FormModel extends FormRecord implements LiveForm {
     };
   }
 
-  /** Whether the field holds a day or an hour that nobody has set. */
+  /** Whether the field holds a date or time that nobody has set. */
   private isAutomaticDate = (name: string): boolean =>
     ['date', 'time'].includes(this.widgetTypeOf(name)!) && !this.isCausedByUser(name);
 
   /**
-   * Runs the rules for each day or hour whose value isn't the one in `before` any more, as if the user had changed it.
+   * Runs the rules for each date or time whose value isn't the one in `before` any more, as if the user had changed it.
    * The caller has set the new ones already. Does nothing if all are the same.
    */
   private runRulesForMovedDates(before: Values): void {
@@ -666,7 +666,7 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Sets the days and hours that nobody has typed to those of the new day, and runs the rules for them and for 'day'.
+   * Sets the dates and times that nobody has typed to those of the new day, and runs the rules for them and for 'day'.
    * What he has typed stays. Call it only for new records.
    * @param templateDefaults default values that the server's template has today
    */
@@ -683,7 +683,7 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Puts the values and lines of a draft into the form, without a question, and starts the rules that hadn't answered
-   * when it was stored. The form then has unsaved changes. Days and hours that nobody had typed stay those of today.
+   * when it was stored. The form then has unsaved changes. Dates and times that nobody had typed stay those of today.
    */
   restoreDraft(draft: FormDraftValues, lines: Record<string, DraftLines<Line>>): void {
     const { values, base, next, sought, typing = [], refused = [], asked = [] } = draft;

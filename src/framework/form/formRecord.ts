@@ -206,12 +206,12 @@ export abstract class FormRecord extends FormView implements Form {
     }
   }
 
-  /** Day and hour of the record that was copied. */
+  /** Date and time of the record that was copied. */
   protected readonly sourceDates: Values = {};
 
   /**
-   * Sets those days of a copy that a new record gets by itself, such as today's as its date, and with them the hour.
-   * Other days, such as when it is due, stay as in the source. Runs no rules and tells the user nothing.
+   * Sets those dates of a copy that a new record gets by itself, such as its own, and with them the time. Other dates,
+   * such as when it is due, stay as in the source. Runs no rules and tells the user nothing.
    */
   private setCopyDates(): void {
     const { bookingDay, fiscalPeriod } = this.defaults;

@@ -236,8 +236,8 @@ export class LineList {
   }
 
   /**
-   * Settles a conflict about lines that only make sense together: replaces all of them by the stored ones if
-   * `isTheirs`, else keeps all of the user's. Asks nobody, as he has decided already. Sends nothing.
+   * For a conflict about lines that only make sense together: replaces all of them by the stored ones if `isTheirs`,
+   * else keeps all of the user's. Asks nobody, as he has decided already. Sends nothing.
    */
   resolveAsWhole(stored: readonly Values[], isTheirs: boolean): void {
     const own = this.values;

@@ -334,9 +334,9 @@ export class LoadedForm {
   }
 
   /**
-   * Called when a new day has begun. In a new record, days and hours that nobody has typed become those of the new day,
-   * without a question or message. Does nothing if the user had begun to fill it in on an earlier day, or for stored
-   * records and copies.
+   * Called when a new day has begun. In a new record, dates and times that nobody has typed become those of the new
+   * day, without a question. If the server doesn't answer, those that come from its template stay. Does nothing if the
+   * user had begun to fill it in on an earlier day, or for stored records and copies.
    */
   followNewDay = async (): Promise<void> => {
     const { form, periodAndDay } = this;
@@ -375,8 +375,8 @@ export class LoadedForm {
   }
 
   /**
-   * Opens the list of such records in a screen on top of this form, the newest first, so that the user can see whether
-   * his record is stored. The form stays open. Doesn't wait; does nothing if there is no such list.
+   * Opens the list of this kind of record in a screen on top of this form, the newest first, so that the user can see
+   * whether his record is stored. The form stays open. Doesn't wait; does nothing if there is no such list.
    */
   openNewestRecords(form = this.form!): void {
     const screen = this.listScreenFor(form);

@@ -59,8 +59,8 @@ export class OpenForm extends LoadedForm {
 
   /**
    * Checks the form, asks the user to confirm, sends the record and closes the form. Stays open with all input if a
-   * check fails, he says no, or the server refuses or doesn't answer, and shows the reason. After a save without an
-   * answer, the next one first looks whether that was stored. Does nothing in view mode or during another save.
+   * check fails, he doesn't agree, or the server refuses or doesn't answer, and shows the reason. After a save without
+   * an answer, the next one first looks whether that was stored. Does nothing in view mode or during another save.
    * @param pressedButton key of the button that was pressed in place of "Kaydet"
    */
   async save(pressedButton?: string): Promise<void> {

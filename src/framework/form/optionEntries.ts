@@ -9,15 +9,18 @@ import type { FieldRule } from './types';
  */
 export type OptionEntry = [key: unknown, label: string, ...more: unknown[]];
 
-/** Returns the choices that such a value holds; [] if it holds none. */
+/** Returns the choices in a field's value (see `OptionEntry`); [] if it holds none. */
 export const optionEntriesIn = (value: unknown): OptionEntry[] =>
   Array.isArray(value) ? value.filter((one): one is OptionEntry => Array.isArray(one) && one.length > 0) : [];
 
-/** Returns the choices that such a value holds, without what follows their texts. */
+/** Returns the choices in a field's value, only their keys and texts. */
 export const choicesIn = (value: unknown): [key: any, label: string][] =>
   optionEntriesIn(value).map(([key, label]) => [key, label]);
 
-/** Returns the selected key of such a value. Any other value is returned as it is. */
+/**
+ * Returns the selected key in a field's value: 9 for `[[7, 'Adet'], [9, 'Koli'], 9]`. A value without choices is
+ * returned as it is.
+ */
 export const selectedKey = (value: unknown): any =>
   Array.isArray(value) ? value.findLast(one => !Array.isArray(one)) : value;
 

@@ -10,7 +10,7 @@ import type { Values } from './types';
 
 /**
  * Fetches the code of the company's own version of a standard report. Returns `standardReport` if it has none or the
- * server refuses, and undefined if the server didn't answer.
+ * server refuses, and undefined if the server didn't answer. The user has been told of either failure.
  */
 export async function fetchCompanyReportCode(
   call: ServerCall,

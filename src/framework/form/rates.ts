@@ -313,7 +313,7 @@ interface RateOptions {
 
 /**
  * Fetches a currency's rate on a day. The main currency has '1', without asking the server. Undefined if there is no
- * rate or no answer.
+ * rate, or after telling the user that there is no answer.
  */
 export const fetchDayRate = async (
   form: Form,

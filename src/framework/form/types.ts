@@ -416,7 +416,7 @@ export interface FormBase<R = Values, Parent = Values> {
   menuActions?: FormAction<R>[];
   /** Buttons beside "Kaydet". */
   buttons?: FormAction<R>[];
-  /** Users without this right can't change days and hours. They can only fill in a required one that is empty. */
+  /** Users without this right can't change dates and times. They can only fill in a required one that is empty. */
   changeDateRight?: string;
 }
 

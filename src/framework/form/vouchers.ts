@@ -45,7 +45,7 @@ export const lockedWhen = (names: string, isLocked: boolean): FieldStates =>
 export const hiddenAmounts = (form: Form, right: string, names: string[]): FieldStates =>
   isStoredOrCopied(form.record) && !form.hasRight(right) ? statesFor(names.join(' '), { shown: false }) : {};
 
-/** The right to change date and hour of a voucher. */
+/** The right to change date and time of a voucher. */
 export const CHANGE_DATE_RIGHT = 'gen.scf.scf22010';
 
 /** What the lines of all vouchers have in common. */
@@ -90,9 +90,9 @@ export function isUnbalanced(form: Form, linesField: string): boolean {
 const HALF_A_CENT = '0.005';
 
 /**
- * Creates a rule for transfers between currencies: when debit and credit of the lines nearly match, it changes the rate
- * of one line a little, so that they are equal, without a question. What the user has typed in the main currency stays.
- * `isExchange`: with exactly two lines the rate may change by any amount, unless he has typed it.
+ * Creates a rule for transfers between currencies: when debit and credit of the lines differ only by rounding, it
+ * changes the rate of one line a little, so that they are equal, without a question. What the user has typed in the
+ * main currency stays. `isExchange`: with exactly two lines the rate may change by any amount, unless he has typed it.
  */
 export const adjustRateToBalance = (
   linesField: string,
@@ -175,8 +175,8 @@ export const describeAccountMovements =
 
 /**
  * Creates a rule: when the user chooses a voucher's project, asks him whether its lines get it, too, those that are
- * there and new ones. The first project of a new voucher is copied without asking. After a no, and when the project is
- * emptied, the lines keep theirs.
+ * there and new ones. The first project of a new voucher is copied without asking. Unless he agrees, and when the
+ * project is emptied, the lines keep theirs.
  */
 export const copyProjectToLines = (linesField: string): FieldRule => ({
   on: '_key_prj_proje',
@@ -198,7 +198,7 @@ export const copyProjectToLines = (linesField: string): FieldRule => ({
   },
 });
 
-/** Fetches a salesperson as a lookup's value. Undefined if the server doesn't answer. */
+/** Fetches a salesperson as a lookup's value. Undefined after telling the user that the server doesn't answer. */
 async function fetchSalesperson(
   key: unknown,
   app: AppServices,
@@ -209,8 +209,8 @@ async function fetchSalesperson(
 
 /**
  * Returns the values that a slip gets when its account is chosen, without setting them: the account's salesperson
- * (fetched from the server) and description. {} if the company doesn't want that. An account without a salesperson
- * brings back what the slip had before. A description that the user has typed stays.
+ * (fetched from the server; only its key without an answer) and description. {} if the company doesn't want that. An
+ * account without a salesperson brings back what the slip had before. A description that the user has typed stays.
  */
 export async function salespersonFromAccount(
   form: Form,
@@ -230,7 +230,7 @@ export async function salespersonFromAccount(
 
 /**
  * Fetches the user's own salesperson for a new record, as a lookup's value. Undefined for stored records, if he has
- * none, or if the company doesn't want it (`parameter`).
+ * none, if the company doesn't want it (`parameter`), or without an answer, which he has been told.
  */
 export const fetchUserSalesperson = async (
   form: Form,

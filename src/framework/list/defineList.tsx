@@ -15,7 +15,7 @@ export interface ListScreen {
   draw: ComponentType<any>;
 }
 
-function initialFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilterEntry[] {
+function typedCodeFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilterEntry[] {
   const list = { dialect: 'class', optionValues: {} } as ListContext;
   return options
     .filter(option => option.appliesToTypedCodes)
@@ -32,7 +32,7 @@ function initialFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilte
 /** Returns the screen for one version of a list. */
 function createListScreen(def: ListDefinition<any, any>, dialect: Dialect): ListScreen {
   const draw = (props: { componentId: string }) => <NuvListPageBase {...props} def={def} dialect={dialect} />;
-  return { def, method: def.method, typedCodeFilters: () => initialFiltersOf(def), draw };
+  return { def, method: def.method, typedCodeFilters: () => typedCodeFiltersOf(def), draw };
 }
 
 /**

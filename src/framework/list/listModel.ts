@@ -313,7 +313,8 @@ export class ListModel {
   }
 
   /**
-   * Stores conditions on the server under a name, for this user on every device. Returns false if that isn't confirmed.
+   * Stores conditions on the server under a name, for this user on every device. Returns false, after telling him, if
+   * the server doesn't confirm it.
    */
   async saveFilter(name: string, filters: UserFilter[]): Promise<boolean> {
     const isSaved = await this.preferences.saveFilter(name, filters);
@@ -323,7 +324,7 @@ export class ListModel {
 
   /**
    * Deletes a saved filter on the server, without asking the user. If its conditions apply now, removes them and reads
-   * the rows again. Returns false if the server doesn't confirm it.
+   * the rows again. Returns false, after telling the user, if the server doesn't confirm it.
    */
   async deleteFilter(name: string): Promise<boolean> {
     const isDeleted = await this.preferences.deleteFilter(name);
@@ -418,7 +419,7 @@ export class ListModel {
 
   /**
    * Stores on the server which of `allFields` are searched, then searches again if there is a text, without waiting for
-   * the rows. Returns false if the server doesn't confirm it; the list then stays as it is.
+   * the rows. Returns false, after telling the user, if the server doesn't confirm it; the list then stays as it is.
    */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     if (!(await this.preferences.saveSearchFields(fields, allFields))) return false;
@@ -697,8 +698,8 @@ export class ListModel {
 
   /**
    * Asks the server for the row as it is now, and puts it into the list. Null if the row is no longer in this list,
-   * undefined if there is no answer. If the row can't be found by its key, reads the whole list again and waits for
-   * that.
+   * undefined if there is no answer, which the user isn't told. If the row can't be found by its key, reads the whole
+   * list again, as `reload` does, and waits for that.
    */
   async refreshRow(row: Row): Promise<Row | null | undefined> {
     const found = await this.fetchRow(row, this.query.createRequest({ searchPart: {} }));

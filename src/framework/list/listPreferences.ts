@@ -75,8 +75,8 @@ export class ListPreferences {
   }
 
   /**
-   * Stores on the server which of `allFields` are searched. Returns false if the server doesn't confirm it. The caller
-   * searches again.
+   * Stores on the server which of `allFields` are searched. Returns false, after telling the user, if the server
+   * doesn't confirm it. The caller searches again.
    */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     const [searched, other] = SEARCHED_FLAGS[this.openedList.dialect];
@@ -86,17 +86,22 @@ export class ListPreferences {
     return isSaved;
   }
 
-  /** Asks the server for a saved filter: a value for each field. Undefined without an answer. */
+  /**
+   * Asks the server for a saved filter: a value for each field. Undefined without an answer, which the user isn't told.
+   */
   fetchFilter = (name: string) =>
     this.service.getSavedFilter(this.filtersName, name, this.body.fieldListParams);
 
-  /** Stores the conditions on the server under this name. Returns false if that isn't confirmed. */
+  /**
+   * Stores the conditions on the server under this name. Returns false, after telling the user, if the server doesn't
+   * confirm it.
+   */
   saveFilter = (name: string, filters: UserFilter[]): Promise<boolean> =>
     this.saveValues(name, Object.fromEntries(filters.map(({ field, value }) => [field, value])));
 
   /**
-   * Deletes a saved filter on the server, without asking the user, and shows what the server says. Returns false if the
-   * server doesn't confirm it. The list's rows and its names of filters stay as they are.
+   * Deletes a saved filter on the server, without asking the user, and shows what the server says. Returns false, after
+   * telling him, if the server doesn't confirm it. The list's rows and its names of filters stay as they are.
    */
   async deleteFilter(name: string): Promise<boolean> {
     const answer = await this.service.deleteListScreenDesign(

@@ -100,7 +100,7 @@ const toServerValue = (text: string, type: string | undefined): string =>
 
 /**
  * Returns the conditions for what the user has typed for a field: "A" (contains it), ">=5", "!A" (not A), or "100:200"
- * (from 100 to less than 200). Days and amounts are converted for the server. Functional lists get operator and value
+ * (from 100 to less than 200). Dates and amounts are converted for the server. Functional lists get operator and value
  * as one text.
  */
 export function parseUserFilter(

@@ -80,7 +80,7 @@ export const listService = {
 };
 export type ListService = typeof listService;
 
-/** Asks the server for rows; undefined without a usable answer. At most as many as `limit` says. */
+/** Asks the server for rows, at most as many as `limit` says. Undefined after telling the user that this has failed. */
 export const fetchRows = async <R extends Row = Row>(
   method: string,
   query?: CallArguments,

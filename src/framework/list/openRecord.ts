@@ -90,7 +90,7 @@ const availableFormOf = (
 export const hasForm = (body: ListBody<any, any>, row: Row | undefined, list: ListContext): boolean =>
   Boolean(availableFormOf(body, row, list));
 
-/** Whether the user may view or change such records, by the form's own rights or else by the list's. */
+/** Whether the user may view or change this kind of record, by the form's own rights or else by the list's. */
 const hasRecordRight = (
   { rights }: RecordForm,
   action: 'view' | 'change',

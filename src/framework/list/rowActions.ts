@@ -59,9 +59,9 @@ function amountOfRow(model: ListModel, row: Row): string {
 }
 
 /**
- * Asks the user whether to delete the record, naming what would be deleted along with it. Then deletes it on the
- * server, shows the outcome and reads the rows again. Asks again if something was added meanwhile. Does nothing without
- * the right to delete.
+ * Asks the user whether to delete the record, naming what would be deleted along with it. If he agrees, deletes it on
+ * the server, shows the outcome and reads the rows again. Asks again if something was added meanwhile. Does nothing
+ * without the right to delete.
  */
 async function confirmAndRemove(model: ListModel, row: Row, list = model.context): Promise<void> {
   const { remove: removal } = model.body;
@@ -210,7 +210,8 @@ async function confirmCurrentRow(
 
 /**
  * Lets the user choose an action for the row, and runs it. For an action that changes the record, reads the row again
- * from the server before, and asks the user whether to go on if it has changed. Does nothing if he may use no action.
+ * from the server before, and asks the user whether to go on if it has changed. Does nothing if he closes the menu or
+ * may use no action.
  */
 export async function openRowMenu(model: ListModel, row: Row): Promise<void> {
   const entries = rowMenuActions(model, row);

@@ -100,9 +100,9 @@ export const newRecordAction = (
 });
 
 /**
- * Returns an action that calls a method of the server for one row, shows the outcome and reads the rows again. It asks
- * the user before if there is a `question`, or if the row has changed since it was listed. By default it needs the
- * list's right to change.
+ * Returns an action that calls a method of the server for one row, shows the outcome and reads the rows again. If there
+ * is a `question`, or the row has changed since it was listed, it calls nothing unless the user agrees. By default it
+ * needs the list's right to change.
  */
 export const changeAction = <R extends Row>(
   key: string,
@@ -147,7 +147,7 @@ export const changeAction = <R extends Row>(
 
 /**
  * Returns an action that opens the list of files attached to a row, for users with the right to such files.
- * `recordKind` is the server's name for such records, such as `scf2400`.
+ * `recordKind` is the server's name for the kind of record, such as `scf2400`.
  */
 export const filesAction = (recordKind: string): ListAction => ({
   key: 'ekdosyalar',
@@ -176,7 +176,7 @@ const CODE_AND_NAME_FIELDS: Record<string, [code: string, name: string]> = {
 
 /**
  * Opens the screen with the photos of a record, and doesn't wait. With `isEnlarged` the first one is shown large at
- * once. `recordKind` is the server's name for such records, such as `scf_stokkart`.
+ * once. `recordKind` is the server's name for the kind of record, such as `scf_stokkart`.
  */
 export function showPhotos(
   recordKind: string,
@@ -201,7 +201,7 @@ export function showPhotos(
 
 /**
  * Returns an action that opens the screen with the photos of a row's record; everybody may use it. `recordKind` is the
- * server's name for such records, such as `scf_stokkart`.
+ * server's name for the kind of record, such as `scf_stokkart`.
  */
 export const photosAction = (recordKind: string, text = 'Fotoğraf Yöneticisi'): ListAction => ({
   key: 'image_manager',

@@ -144,7 +144,7 @@ export interface ListContext<L = any> {
   ): Promise<boolean>;
   /** Returns whose the row is, and its amount: "Yılmaz Ltd · 1.250,00". For questions that name only its number. */
   describeRow(row: Row): string;
-  /** Asks the user, deletes the record on the server and reads the rows again. */
+  /** Asks the user and, if he agrees, deletes the record on the server and reads the rows again. */
   confirmAndRemove(row: Row): Promise<void>;
   /** Opens the screen in which the user designs the list's rows, with this row as the example. */
   openRowDesigner(row: Row): void;

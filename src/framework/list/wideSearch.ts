@@ -57,7 +57,7 @@ function spellingConditions(field: string, word: string): SearchTree[] {
 
 /**
  * Returns the conditions of which one has to hold if the word is in this field, either in its value or in the text
- * shown for it ("Aktif"). `[]` if it can't be there, such as a name in a field of days.
+ * shown for it ("Aktif"). `[]` if it can't be there, such as a name in a date field.
  */
 function fieldConditions(
   word: string,

@@ -34,8 +34,8 @@ const formatAmount = (value: unknown) => formatNumber(value, 2);
 
 /**
  * Returns an earlier sale that pays this document, without asking. If there are only sales of unknown documents, asks
- * the user about each whether it belongs to this one, and deletes those that he calls settled. 'stop' if he leaves,
- * undefined if none belongs to it.
+ * the user about each whether it belongs to this one, and deletes those that he says are closed, after a second
+ * question if money was taken. 'stop' if he leaves a question, undefined if none belongs to it.
  */
 async function askForEarlierSale({
   askUser,

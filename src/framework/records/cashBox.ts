@@ -93,7 +93,8 @@ export const chooseBoxForCurrencyRule = (boxField: string, branchField?: string)
 
 /**
  * Returns a rule that sets the user's own cash box in `boxField` when a form for a new record opens, without a
- * question. Leaves the field as it is if it has a cash box already, or if he has none of his own.
+ * question. Leaves the field as it is if it has a cash box already, if he has none of his own, or without an answer,
+ * which he is told.
  */
 export const userCashBoxRule = (boxField: string): FieldRule => ({
   on: 'open',

@@ -19,7 +19,7 @@ export interface DocumentPdf {
 
 /**
  * Returns the mail address of the document's customer or supplier; asks the server only if the row doesn't have it. ""
- * if there is none, no answer, or no such account. Sends no mail.
+ * if there is none, or after telling the user that there is no answer. Sends no mail.
  */
 async function fetchMailAddress(row: Row, app: AppServices): Promise<string> {
   if (row.__carieposta !== undefined) return row.__carieposta;
@@ -35,7 +35,9 @@ async function fetchMailAddress(row: Row, app: AppServices): Promise<string> {
   return account?.eposta ?? '';
 }
 
-/** Fetches the PDF and the mail address; {} if the server has none. */
+/**
+ * Fetches the PDF and the mail address; {} if the server has none, or after telling the user that it doesn't answer.
+ */
 async function fetchPdf({ method, params }: DocumentPdf, row: Row, app: AppServices) {
   const outcome = await app.callServer(method, { params });
   const pdf = outcome.state === 'done' && outcome.reply.result;

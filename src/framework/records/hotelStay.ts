@@ -9,7 +9,7 @@ import type { AppServices } from '@/framework/appServices';
 import type { Form, LinkedFields } from '@/framework/form/types';
 
 /**
- * Returns the first guest, room, days and board of a stay as one text for the user, such as "Ayşe
+ * Returns the first guest, room, dates and board of a stay as one text for the user, such as "Ayşe
  * Kaya/101/01.03.2026-05.03.2026/Yarım Pansiyon". Leaves out guest, room or board if the stay has none yet.
  */
 export function describeStay({
@@ -35,7 +35,9 @@ const fetchStay = async (key: unknown, call: ServerCall): Promise<Reservation | 
 /** Returns whether the guest had checked out when this was read. */
 const hasCheckedOut = ({ durum }: Reservation): boolean => durum === 'A';
 
-/** Asks the server whether a guest has checked out by now. Undefined if there is no answer. */
+/**
+ * Asks the server whether a guest has checked out by now. Undefined if there is no answer, which the user isn't told.
+ */
 export async function fetchHasCheckedOut(key: unknown, call: ServerCall): Promise<boolean | undefined> {
   const stay = await fetchStay(key, call);
   return stay && hasCheckedOut(stay);
@@ -43,7 +45,7 @@ export async function fetchHasCheckedOut(key: unknown, call: ServerCall): Promis
 
 /**
  * Returns a warning for whoever deletes a payment or charge, if the guest has checked out and his account is closed. ""
- * if not, or if there is no answer.
+ * if not, or if there is no answer, which the user isn't told.
  */
 export const fetchCheckedOutWarning = async (key: unknown, call: ServerCall): Promise<string> =>
   hasKey(key) && (await fetchHasCheckedOut(key, call))
@@ -66,7 +68,7 @@ export const exceedsDebt = (paid: Big, owed: Big, rate: unknown): boolean =>
   paid.minus(owed).gt(toBigOrZero(rate).times('0.01'));
 
 /**
- * Returns whose debt a payment settles: the guest's if it isn't more than he owes, or if no agency pays. Else null, and
+ * Returns whose debt a payment is for: the guest's if it isn't more than he owes, or if no agency pays. Else null, and
  * the user has to choose.
  */
 export const findPayer = (paid: Big, owed: Big, rate: unknown, agencyMayPay: boolean): Payer | null =>
@@ -74,7 +76,7 @@ export const findPayer = (paid: Big, owed: Big, rate: unknown, agencyMayPay: boo
 
 /**
  * Fetches what the guest or the agency owes, a row for each currency. Undefined if there is no answer, which isn't a
- * balance of 0.
+ * balance of 0; the user is told unless `options` say otherwise.
  */
 export async function fetchStayAccount(
   _key: unknown,
@@ -94,8 +96,8 @@ export async function fetchStayAccount(
 export const totalOwed = (account: StayBalance[] | undefined): string | undefined =>
   account && sumField(account, 'alt_yerelbakiye').toFixed();
 /**
- * Fetches what the guest or the agency owes in all, in the main currency; below 0 if too much was paid. Undefined
- * without an answer.
+ * Fetches what the guest or the agency owes in all, in the main currency; below 0 if too much was paid. Takes what
+ * `fetchStayAccount` takes, and is undefined if that is.
  */
 export const fetchTotalOwed = async (...asked: Parameters<typeof fetchStayAccount>) =>
   totalOwed(await fetchStayAccount(...asked));
@@ -110,14 +112,14 @@ export const RATE_FIELDS = [DAY_RATE_FIELD, RATE_FIELD];
 export interface PaymentRates {
   /** Returns the rate for a payment of this amount. */
   rateOf(payment: Big): string;
-  /** Returns the amount in the payment's currency that settles this debt in the main one. */
+  /** Returns the amount in the payment's currency that pays this debt in the main one. */
   amountFor(debt: Big): Big;
 }
 
 /**
  * Returns the rates for payments in `currency`, a name such as "USD". As much as the account owes in that currency
- * counts at the rate at which it was charged, because 100 dollars settle 100 dollars; what is paid beyond that counts
- * at the day's rate (`rate`). Without an account all of it does.
+ * counts at the rate at which it was charged, because a debt of 100 dollars is paid with 100 dollars; what is paid
+ * beyond that counts at the day's rate (`rate`). Without an account all of it does.
  */
 function createPaymentRates(
   account: readonly StayBalance[] | undefined,

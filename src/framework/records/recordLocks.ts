@@ -44,7 +44,7 @@ export const serviceFormLock = lockWhen<AnyDocumentRow>(
   row => hasKey(row._key_shy_servisformu_bagli),
   'scf02543',
 );
-/** For cancelled documents. */
+/** Lets cancelled documents only be viewed. */
 export const cancelledLock: RecordLock<AnyDocumentRow> = row =>
   row.iptal === 'X' && ['scf02124', 'look', 'change'];
 /** For invoiced dispatch notes: only their lines are locked. */

@@ -58,7 +58,7 @@ export interface OnceRequest<S extends PendingRequest> {
    */
   prepareAfterNewLogin?(): Promise<Omit<S, 'at'> | undefined>;
   find: FindSent<S>;
-  /** Method that lists such records. */
+  /** Method that lists this kind of record. */
   listMethod?: string;
   /**
    * Asks the user which of these records is the one that was sent. Without candidates he searches himself and says what

@@ -34,7 +34,8 @@ export class DoubledCallGuard {
   /**
    * Asks the user whether to correct a quantity that the server has added twice, and if he agrees halves it on the
    * server or deletes the doubled lines. Tells him if that fails. If he closes the question, nothing is changed.
-   * Doesn't ask if a scale label's weight explains the quantity, or if he has called the same codes right before.
+   * Doesn't ask if a scale label's weight explains the quantity, or if he has said before that the quantity of the same
+   * codes is right.
    */
   private async offerCorrection({
     sentRows,

@@ -234,8 +234,8 @@ export class LineEditor {
   }
 
   /**
-   * Takes all changes of the item back on the server and closes its screen. Asks first if the user has changed
-   * something, and stays open after a no. Also stays open, with a message, if the server refuses or doesn't answer.
+   * Takes all changes of the item back on the server and closes its screen. If the user has changed something, asks
+   * first, and stays open unless he agrees. Also stays open, with a message, if the server refuses or doesn't answer.
    * Does nothing during a save.
    */
   async leave(): Promise<void> {

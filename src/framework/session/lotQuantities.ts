@@ -74,7 +74,7 @@ export function noteLots(session: EditingSession, before: Map<LineId, Row>, agre
 
 /**
  * Returns a warning, for the question before a save, for each line that will be saved with less than was wanted,
- * because its lots hold less: "Un: 10 kg yerine 6 kg …". Shows nothing itself.
+ * because its lots hold less: "Un: 10 kg yerine 6 kg …". The user can save all the same.
  */
 export const reducedLineWarnings = (session: EditingSession): RuleAnswer =>
   [...session.linesById()].map(([id, line]) => {
@@ -88,7 +88,10 @@ export const reducedLineWarnings = (session: EditingSession): RuleAnswer =>
 /** Lots that have got all that their line lacked, as the server didn't say how much of them the warehouse holds. */
 const uncheckedLots = new WeakMap<EditingSession, Set<string>>();
 
-/** Returns a warning for each lot of the record that may give more than the warehouse holds. */
+/**
+ * Returns a warning, for the question before a save, for each lot that may give more than the warehouse holds. The user
+ * can save all the same.
+ */
 export const uncheckedLotWarnings = (session: EditingSession): RuleAnswer =>
   [...(uncheckedLots.get(session) ?? [])]
     .filter(no => quantityTaken(session, no).gt(0))
@@ -134,8 +137,8 @@ export async function fetchLots(
 /**
  * Sets `miktar` of those lots in `entries` that have none: as much as the product's line still lacks lots for, but no
  * more than the warehouse holds. Asks the user before a full line grows, a lot gives more than the warehouse holds, or
- * `line` gets smaller; after a no changes nothing and returns undefined. Returns the line that a single lot belongs to.
- * The caller sends the lots.
+ * `line` gets smaller; unless he agrees, changes nothing and returns undefined. Returns the line that a single lot
+ * belongs to. The caller sends the lots.
  */
 export async function fillLotQuantities(
   { session, app, sourceWarehouse }: EditContext,

@@ -71,7 +71,7 @@ export class SaveChecks {
 
   /**
    * Asks the user whether to save, and again, with what is new, if the record has changed since he agreed. Returns true
-   * without asking if it is still as he has confirmed it, false if he says no. Saves nothing.
+   * without asking if it is still as he has confirmed it, false if he doesn't agree. Saves nothing.
    */
   readonly confirmSave = async (): Promise<boolean> => {
     const { saveConfirmation } = this;
@@ -81,8 +81,9 @@ export class SaveChecks {
 
   /**
    * Call it last before a payment or save. Waits for lost answers, takes over what a colleague has changed in the
-   * stored record, and asks the user to confirm again if anything is new since he did. Returns false if he says no, or
-   * after telling him why nothing can be sent now, such as a record that was locked meanwhile.
+   * stored record, and asks the user to confirm again if anything is new since he did. Returns false if he doesn't
+   * agree or leaves a question, or after telling him why nothing can be sent now, such as a record that was locked
+   * meanwhile.
    */
   readonly confirmLatestState = async (): Promise<boolean> => {
     const { record } = this;

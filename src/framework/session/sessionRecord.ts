@@ -135,7 +135,7 @@ export abstract class SessionRecord<
   // Finding a record whose save got no answer
   /** Method that lists records of this kind, in which a sent one is searched. */
   abstract readonly listMethod: string;
-  /** The list that shows such records, and the field of the amount by which the user recognises them. */
+  /** The list that shows this kind of record, and the field of the amount by which the user recognises them. */
   abstract readonly listScreen: [screen: string, amount: string] | undefined;
   /** Returns the header values by which a new record is recognised in that list. */
   abstract searchValues(): Row;
@@ -423,7 +423,7 @@ export abstract class SessionRecord<
   /**
    * Waits for changes and codes that are still being sent, checks the record, asks the user to confirm it, and saves it
    * on the server. Closes the screen once it is stored; else the screen stays open and shows why, without a message if
-   * he said no. Does nothing if the record is read-only, closed or already being saved.
+   * he didn't agree. Does nothing if the record is read-only, closed or already being saved.
    */
   async save(): Promise<void> {
     const { form, app } = this;
@@ -451,7 +451,7 @@ export abstract class SessionRecord<
     await this.doubledCalls.corrections;
   }
 
-  /** Opens the list of such records, newest first, so that the user can look whether his is stored. */
+  /** Opens the list of this kind of record, newest first, so that the user can look whether his is stored. */
   openList(): void {
     const [screenName, amount] = this.listScreen!;
     void this.app.openScreen(screenName, { screenName, newest: ['_cdate', amount] });
@@ -470,9 +470,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Closes the record without saving and deletes its draft. If there are changes, asks first, and stays open after a
-   * no. After a save without an answer doesn't ask: tells the user that the record may be saved, and keeps the draft,
-   * so that the next visit finds out. Does nothing during a save.
+   * Closes the record without saving and deletes its draft. If there are changes, asks first, and stays open unless the
+   * user agrees. After a save without an answer doesn't ask: tells the user that the record may be saved, and keeps the
+   * draft, so that the next visit finds out. Does nothing during a save.
    */
   async leave(): Promise<void> {
     if (this.saving.get()) return;

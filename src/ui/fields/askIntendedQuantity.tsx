@@ -8,10 +8,7 @@ import { holdActionsUntilAnswered } from './editing';
 
 const MEANING_LABELS = ['Tam sayı', 'Küsuratlı'] as const;
 
-/**
- * Asks the user which of two numbers he meant, without waiting. Calls `onAnswer` with it, or with undefined if he takes
- * the number back. Presses of other buttons wait until then.
- */
+/** See `askIntendedQuantity`. */
 export type AskIntendedNumber = (
   meanings: readonly [string, string],
   onAnswer: (intended?: string) => void,
@@ -52,7 +49,10 @@ export const pickTypedMeaning = (
     { isQuestion: true, opensOverQuestion: true },
   );
 
-/** Asks the user which of two quantities he meant by a text such as "12.500". See `AskIntendedNumber`. */
+/**
+ * Asks the user which of two quantities he meant by a text such as "12.500", without waiting. Calls `onAnswer` with it,
+ * or with undefined if he closes the question. Presses of other buttons wait until then.
+ */
 export const askIntendedQuantity: AskIntendedNumber = (meanings, onAnswer) => {
   const answer = pickTypedMeaning(
     meanings.map((one, at) => [formatNumber(one), translate._(MEANING_LABELS[at]!)]),

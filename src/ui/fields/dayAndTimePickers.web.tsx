@@ -28,8 +28,8 @@ import { hasMouse } from './visibility';
 const SHEET_OPTIONS = { isQuestion: true, isSheet: true, closesOnOutsideTap: true };
 
 /**
- * Lets the user pick or type a day. Draws its own month, because a browser's date picker follows the browser's
- * language.
+ * Lets the user pick or type a day; undefined if he leaves. Draws its own month, because a browser's date picker
+ * follows the browser's language.
  */
 export const pickDay = (title: string, day?: Day | null, onlyPast = false): Promise<Day | undefined> =>
   openDialog<Day>(

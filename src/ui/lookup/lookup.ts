@@ -100,8 +100,8 @@ export const answerUnlessStopped = <T>(answer: Promise<T>): Promise<T | undefine
   });
 
 /**
- * Fetches rows of the target's list. Undefined if the list is unknown, its definition doesn't load, or the user has
- * stopped waiting.
+ * Fetches rows of the target's list; the user is told if the call fails. Undefined, without a message, if the list is
+ * unknown, its definition doesn't load, or the user has stopped waiting.
  */
 async function fetchRows(
   target: LookupTarget,
