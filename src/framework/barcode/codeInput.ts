@@ -148,7 +148,7 @@ export class CodeInput implements KeyListener {
 
   /**
    * Returns whose quantity a typed text most likely is, although a short code could look the same: that of a code that
-   * was scanned, not typed, or that of the next one if the user types each quantity first.
+   * was scanned, not typed, or that of the next one if the user types each quantity first. Undefined if it is neither.
    */
   private findLikelyOwnerOf(text: string): 'last' | 'next' | undefined {
     const { lastScanQuantity, isKeyboardOpen } = this.options;
@@ -326,11 +326,11 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes digits that can mean several things, and lets the user choose between those that are possible: the last code's
-   * quantity, that of the next one if he types them first, and a code. They can be a code only after the return key,
-   * and where serials or lots are read or the server knows a product with that code. For the next code they stay in the
-   * field; if he is through and they can be nothing else, he is told that they were ignored. Returns false if he closes
-   * the question: then the digits are dropped, and the quantity before counts again.
+   * Takes digits as the last code's quantity, that of the next one if the user types them first, or a code. Asks him
+   * only if more than one of these is possible. They can be a code only after the return key, and where serials or lots
+   * are read or the server knows a product with that code. For the next code they stay in the field; if he is through
+   * and they can be nothing else, he is told that they were ignored. Returns false if he closes the question: then the
+   * digits are dropped, and the quantity before counts again.
    */
   private async askForMeaning(text: string, hasReturnKey: boolean): Promise<boolean> {
     const { lastScanQuantity, numberLabel } = this.options;
@@ -360,7 +360,7 @@ export class CodeInput implements KeyListener {
   /**
    * Takes a text as a code, perhaps with its quantity before it ("3 8690…"). If it begins with digits typed without a
    * blank, as in "58690123456789", takes these as a quantity. Asks the user if a quantity is ambiguous, such as
-   * "12.500".
+   * "12.500"; if he closes the question, it is 1.
    */
   private splitAndTakeCode(text: string, isScanned: boolean): void {
     // The next code can have been typed right after a quantity, without a return key between them.

@@ -282,7 +282,7 @@ export class Draft<H> {
 
   /**
    * Ends the use of the draft: writes the newest state and leaves it on the device, where it is offered again. Later
-   * calls of `save` do nothing. Returns at once; with `after`, ends the use only when that has settled.
+   * calls of `save` do nothing. Returns at once; with `after`, ends the use only when that has ended.
    */
   release(after?: Promise<unknown>): void {
     const end = async () => {

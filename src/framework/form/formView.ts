@@ -195,7 +195,7 @@ export abstract class FormView {
       this.hasRight(right) ? [] : names,
     );
 
-  /** Returns the template's page for these lines, which describes their fields. */
+  /** Returns the template's page for these lines, which describes their fields; undefined if there is none. */
   linePage = (linesField: string): Page | undefined =>
     this.template.find(page => page.tagname === linesField);
 

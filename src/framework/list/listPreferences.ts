@@ -113,7 +113,10 @@ export class ListPreferences {
     return answer.state === 'done';
   }
 
-  /** Stores values by field on the server, under this name. */
+  /**
+   * Stores values by field on the server, under this name. Returns false, after telling the user, if it doesn't confirm
+   * that.
+   */
   private async saveValues(name: string, values: Record<string, unknown>): Promise<boolean> {
     const { fieldListParams } = this.body;
     const answer = await this.service.saveListScreenDesign(this.filtersName, name, values, fieldListParams);

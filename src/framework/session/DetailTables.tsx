@@ -145,7 +145,7 @@ interface ValueProps {
   locked: boolean;
   /** It is a price, else a quantity. */
   isPrice?: boolean;
-  /** Sends the value. Settles when the server has answered. */
+  /** Sends the value. Resolves when the server has answered. */
   onDone: (value: string) => Promise<void>;
 }
 

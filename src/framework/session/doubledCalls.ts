@@ -11,7 +11,7 @@ import type { DoubledAddition } from './syncedRecord';
  * that were added twice if he wants.
  */
 export class DoubledCallGuard {
-  /** Settles when all corrections so far have finished. */
+  /** Resolves when all corrections so far have finished. */
   corrections: Promise<unknown> = Promise.resolve();
   /** Codes for which the user has said that the doubled quantity is right. They aren't asked about again. */
   private readonly acceptedCodes = new Set<string>();

@@ -148,7 +148,10 @@ export abstract class SessionRecord<
 
   // ---- what a kind of record may do otherwise -----------------------------------------------------
 
-  /** Names the record that this one is created from. A draft is offered only to a record with the same source. */
+  /**
+   * Names the record that this one is created from; undefined if there is none. A draft is offered only to a record
+   * with the same source.
+   */
   get sourceId(): string | undefined {
     return undefined;
   }
