@@ -244,7 +244,10 @@ export class CodeInput implements KeyListener {
     }, true);
   }
 
-  /** Takes a scan of which it is clear where the code begins. */
+  /**
+   * Takes a scan of which it is clear where the code begins. What was typed before it is a quantity or a code of its
+   * own.
+   */
   private takeScanned({ code, typedBefore }: Scan): void {
     const before = typedBefore || this.takeKeptQuantity();
     if (looksLikeQuantity(before.trim())) this.takeQuantityAndCode(before, code, true);

@@ -391,7 +391,8 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Waits until all scanned codes and rules have their answers in the form, so that its values are final. First leaves
-   * the field in which the user is typing, as that runs its rules, too. Doesn't wait for answers that would be ignored.
+   * the field in which the user is typing, as that runs its rules, too. Doesn't wait for answers that would be ignored,
+   * because something newer has replaced them.
    */
   async waitForRules(): Promise<void> {
     // Rules don't run for values that can't be saved.

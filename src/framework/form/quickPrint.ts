@@ -42,7 +42,7 @@ interface QuickPrintOptions {
 /**
  * Fetches a record's report as a PDF and opens the device's print dialog, without asking the user for the report's
  * parameters. Returns true once that was opened, even if nothing gets printed there. False if there is no report to
- * print or he may not see it, which he has been told, or if he doesn't want to wait.
+ * print, he may not see it or the server doesn't answer, each of which he has been told, or if he doesn't want to wait.
  */
 export async function printQuickly(
   app: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage' | 'userSettings'>,

@@ -243,8 +243,8 @@ export const fetchUserSalesperson = async (
 
 /**
  * Creates a rule that sets the user's own salesperson in a new record when it opens, without a question, unless one is
- * chosen by then. Does nothing if he has none, or if the company hasn't turned it on (`parameter`: name of that company
- * parameter).
+ * chosen by then. Does nothing if he has none, if the company hasn't turned it on (`parameter`: name of that company
+ * parameter), or without an answer, which he is told.
  */
 export const presetSalesperson = (parameter?: string): FieldRule => ({
   on: 'open',

@@ -204,7 +204,8 @@ export class ListModel {
 
   /**
    * Runs the definition's `load`, gives the options their values and reads the first page. If something can't be read,
-   * the state says why and the user can try again. If the list can't be used at all, it closes.
+   * the state says why and the user can try again. If the list can't be used at all, the user is told why and it
+   * closes.
    */
   private async load(): Promise<void> {
     const { openedList, body } = this;

@@ -60,8 +60,8 @@ export async function askNewKind<R extends Row>(
 
 /**
  * Returns the menu entry that opens the form of a new document made from a row, after asking for its kind if there is a
- * choice. The server stores nothing until the user saves that form. If the document can't be converted, he is told why
- * and no form opens.
+ * choice. The server stores nothing until the user saves that form. No form opens if he leaves that question, or if the
+ * document can't be converted, which he is told.
  */
 export const conversionAction = <R extends Row>(
   key: string,
