@@ -11,6 +11,7 @@ import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
+import { pickDay } from '@/ui/fields/dayAndTimePickers';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { createLineEditor } from '../lines/lineEditor';
 import { applyPromotion, defaultGiftQuantities, fetchPromotions, removePromotion } from '../lines/promotions';
@@ -19,6 +20,7 @@ import { OpenDocument } from './openDocument';
 import type { ActionKey } from './transfers';
 
 jest.mock('@/ui/dialogs/numberKeypad');
+jest.mock('@/ui/fields/dayAndTimePickers');
 
 const demo = createDemoCompany('demo');
 
@@ -405,6 +407,31 @@ test('an offer that has run out names its last day, whatever is made of it; one 
   expect(await says('SIP', '2', offers[0]!)).toEqual(expired);
   expect(await says('FAT', '3', offers[0]!)).toEqual(expired);
   expect(await says('SIP', '2', offers[1]!)).toEqual([]);
+});
+
+test('an order from an offer names deliveries that should have been before it, and gives them the day that the user picks', async () => {
+  demo.resetData();
+  const offer = await open('TEK', '1', { cariData: demo.findRow('scf_carikart', 'carikartkodu', '120.003') });
+  for (const [at, no] of ['2000042000011', '2000042000066', '2000042000028'].entries()) {
+    await offer.enterCodes('multi_barcode', [{ no, miktar: '1' }]);
+    const day = ['2025-12-18', '2099-01-10', ''][at];
+    await offer.session.changeLine(offer.session.state.lineIds[at]!, 'teslimattarihi', day);
+  }
+  for (const [name, value] of Object.entries({ fisno: 'T-1', onay: 'KABUL' }))
+    await offer.session.changeHeader(name, value);
+  await offer.save();
+  const row = demo.findRow('scf_teklif', 'fisno', 'T-1');
+  const order = await open('SIP', '2');
+  jest.spyOn(appServices, 'openScreen').mockResolvedValue([row]);
+  await runDocumentAction(order, 'tekliffisi');
+  const late = async () => (await order.confirmationLines()).filter(({ text }) => text.includes('geçmiş'));
+  const [warning, another] = await late();
+  expect([warning!.text, another]).toEqual(['Teslimat Tarihi geçmiş: 18.12.2025', undefined]);
+  jest.mocked(pickDay).mockResolvedValue('2099-01-05');
+  await warning!.alternative!.apply();
+  const days = order.session.lines.map(({ teslimattarihi }) => teslimattarihi);
+  expect([days, await late()]).toEqual([['2099-01-05', '2099-01-10', ''], []]);
+  await order.leave();
 });
 
 test.each([

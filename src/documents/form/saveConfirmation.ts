@@ -27,9 +27,11 @@ import {
   type RuleAnswer,
   warning,
 } from '@/framework/question/confirmationRules';
+import { callWithRetry, showRefusal } from '@/framework/session/editContext';
 import { lineName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
+import { pickDay } from '@/ui/fields/dayAndTimePickers';
 import type { DocumentContext } from '../documentContext';
 import {
   branchField,
@@ -249,6 +251,37 @@ function copiedDaysWarnings(document: DocumentToConfirm): RuleAnswer {
 }
 
 /**
+ * Returns a warning if lines of a new order should have been delivered before its date, such as those of an offer that
+ * was accepted late. A button lets the user pick another day for them, as lines from an offer are locked.
+ */
+function passedDeliveryWarning(document: DocumentToConfirm): RuleAnswer {
+  const { setup, session, app } = document;
+  if (setup.type !== 'SIP' || !isNewOrCopy(setup)) return undefined;
+  const date = String(session.document!.tarih ?? '').slice(0, 10);
+  const passed = [...session.linesById()].flatMap(([id, line]) => {
+    const day = String(line.teslimattarihi ?? '').slice(0, 10);
+    return formatDay(day) && day < date ? [{ id, day }] : [];
+  });
+  const days = [...new Set(passed.map(({ day }) => day))].sort();
+  const apply = async () => {
+    const day = await pickDay('Teslimat Tarihi');
+    for (const { id } of day ? passed : []) {
+      const change = () => session.changeLine(id, 'teslimattarihi', day);
+      const outcome = await callWithRetry(document, change);
+      showRefusal(app, outcome);
+      if (outcome.state !== 'done') return;
+    }
+  };
+  return (
+    days.length > 0 &&
+    warning(translate._('Teslimat Tarihi geçmiş: %s', { r: [days.map(formatDay).join(', ')] }), {
+      text: 'Yeni Tarih',
+      apply,
+    })
+  );
+}
+
+/**
  * Returns a warning for each last day of offers that the document is created from, if that is before the document's
  * date.
  */
@@ -368,6 +401,7 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
   grandTotal,
   copiedPricesNotice,
   copiedDaysWarnings,
+  passedDeliveryWarning,
   expiredOfferWarnings,
   uncreditedReturnsWarning,
   unbilledGoodsWarning,
