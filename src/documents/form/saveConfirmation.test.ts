@@ -477,6 +477,9 @@ test('whoever bills a part of a dispatch note reads what is left over, also when
   expect(await says(invoice)).toEqual([`İrsaliyede olup faturalanmayan: 4 Adet ${names[0]}`]);
   demo.addFault({ kind: 'silent', method: 'scf_irsaliye_listele_ayrintili' });
   expect(await says(invoice)).toEqual(['İrsaliye kalemleri okunamadı, kontrol edin']);
+  // Whoever may not list them can't check anything either.
+  demo.addFault({ kind: 'refused', method: 'scf_irsaliye_listele_ayrintili' });
+  expect(await says(invoice)).toEqual([]);
   await invoice.session.changeHeader('fisno', 'A-1');
   await invoice.save();
 

@@ -9,8 +9,8 @@ import { keyTextOf, listFilter, sameRef } from '../documentSetup';
 import { joinFirstNames } from '../save/documentDraft';
 
 /**
- * Fetches all lines of the dispatch notes that an invoice bills, also those that it leaves out. [] if it bills none.
- * Undefined without an answer within 3 seconds, which isn't shown.
+ * Fetches all lines of the dispatch notes that an invoice bills, also those that it leaves out. [] if it bills none, or
+ * the user may not list them. Undefined without an answer within 3 seconds, which isn't shown.
  */
 export async function fetchBilledNoteLines({
   session,
@@ -25,9 +25,8 @@ export async function fetchBilledNoteLines({
     params: { __tumdonemler: true },
   });
   const options = { silent: true, ms: 3000 };
-  return rowsOf(
-    await app.callServer<DispatchNoteLineRow[]>('scf_irsaliye_listele_ayrintili', query, options),
-  );
+  const read = await app.callServer<DispatchNoteLineRow[]>('scf_irsaliye_listele_ayrintili', query, options);
+  return read.state === 'refused' ? [] : rowsOf(read);
 }
 
 /**
