@@ -1,5 +1,7 @@
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { readSettings, settingFaults } from './settings';
 
 test('the examples in .env.example are right, apart from files that are only made later', () => {
@@ -37,4 +39,24 @@ test('no release is made with what is only there for trying out', () => {
   process.env.EXPO_PUBLIC_TEST_TOOLS = '1';
   expect(() => readSettings('.', [])).toThrow('EXPO_PUBLIC_TEST_TOOLS has no place');
   process.env.EXPO_PUBLIC_TEST_TOOLS = '';
+});
+
+test('a build takes no settings from files that only Expo reads', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'settings-'));
+  copyFileSync('.env.example', join(folder, '.env.example'));
+  writeFileSync(join(folder, '.env'), 'EXPO_PUBLIC_SERVICE_DOMAIN=erp.example.com');
+  writeFileSync(join(folder, '.env.local'), 'EXPO_PUBLIC_TEST_TOOLS=1');
+  const script = `
+    import { load } from '@expo/env';
+    import { readSettings } from './config/settings.ts';
+    readSettings(${JSON.stringify(folder)}, []);
+    const env = load(${JSON.stringify(folder)}, { silent: true });
+    console.log(env.EXPO_PUBLIC_SERVICE_DOMAIN, env.EXPO_PUBLIC_TEST_TOOLS);`;
+  const { EXPO_NO_DOTENV, EXPO_PUBLIC_TEST_TOOLS, ...env } = process.env;
+  const { stdout } = spawnSync('node', ['--input-type=module', '-e', script], {
+    env: { ...env, NODE_ENV: 'production' },
+    encoding: 'utf8',
+  });
+  rmSync(folder, { recursive: true });
+  expect(stdout).toBe('erp.example.com undefined\n');
 });

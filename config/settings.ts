@@ -95,5 +95,7 @@ export function readSettings(root: string, needed: string[]): Record<string, str
   checkSettings(root, needed);
   if (process.env.EXPO_PUBLIC_TEST_TOOLS)
     throw new Error('EXPO_PUBLIC_TEST_TOOLS has no place in a release: its payment device takes no money.');
+  // Expo would add what .env.local and .env.production say, which nobody has checked.
+  process.env.EXPO_NO_DOTENV = '1';
   return process.env as Record<string, string>;
 }
