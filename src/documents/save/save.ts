@@ -125,7 +125,8 @@ function paymentStepFor(context: DocumentContext): PaymentStep {
 /**
  * Opens the screen where the user enters how an invoice is paid, which can take money by a payment terminal, and waits.
  * Returns what is sent with the save. Undefined if he leaves, there is no answer, or something is missing in the
- * invoice, of which he is told: it isn't saved then.
+ * invoice, of which he is told: it isn't saved then. He reads the invoice's total there also without the right to
+ * amounts, because who takes the money has to know it.
  */
 async function askForPayments(context: DocumentContext): Promise<Row | undefined> {
   const { setup, session, app } = context;
