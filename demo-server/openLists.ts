@@ -12,9 +12,8 @@ import type { Row } from './core.ts';
 /** Registers the app's screens and logs it in to the first company. */
 export async function logInWithScreens(screens: Map<string, () => any>): Promise<void> {
   registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
-  const companies = (await fetchCompanies())!;
-  const [company] = companies;
-  await openCompany(company!, company!.donemler.at(-1)!, companies, () => false);
+  const [company] = (await fetchCompanies())!;
+  await openCompany(company!, company!.donemler.at(-1)!, () => false);
 }
 
 const examples: ScreenExamples = Object.assign(

@@ -389,9 +389,8 @@ export function createDemoCompany(user = 'demo', companyNumber = 1) {
       const call = jest
         .spyOn(webservice, 'call')
         .mockImplementation(async (method, args) => callServer(method, args) as CallOutcome<any>);
-      const all = (await fetchCompanies())!;
-      const own = all[companyNumber - 1]!;
-      await openCompany(own, own.donemler.at(-1)!, all, () => false);
+      const own = (await fetchCompanies())![companyNumber - 1]!;
+      await openCompany(own, own.donemler.at(-1)!, () => false);
       call.mockRestore();
       const kullaniciDict = findRow('sis_kullanici', 'kullaniciadi', user);
       const chosen = Object.keys(createCompanyData()).map(name => [name, (data as Args)[name]]);

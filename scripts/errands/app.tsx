@@ -316,13 +316,12 @@ async function logIn(clock: ClockName): Promise<void> {
 
   const user = { user_name: 'demo', password: 'demo', remember: false, disconnect: true };
   await login({ uye_kodu: '127.0.0.1:1', ...user });
-  const companies = (await fetchCompanies())!;
-  const own = companies[COMPANY - 1]!;
+  const own = (await fetchCompanies())![COMPANY - 1]!;
   const periods = own.donemler;
   const now = periods.findIndex(one => one.baslangictarihi <= day() && day() <= one.bitistarihi);
   // The second company has no fiscal period for the new year yet.
   const period = periods[clock === 'old books' && now ? now - 1 : now]!;
-  const problem = await openCompany(own, period, companies, () => false);
+  const problem = await openCompany(own, period, () => false);
   if (problem) throw new Error(problem);
   webservice.stopPingLoop();
   await wait(100);

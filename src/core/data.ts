@@ -81,7 +81,6 @@ export const createCompanyData = () => ({
   /** The day on which the user has chosen the fiscal period. */
   periodChosen: '',
   donemler: [] as PeriodRecord[],
-  donemlerAllData: [] as Company[],
   anadovizadi: '',
   anadovizkey: '',
   raporlamadovizkey: '',

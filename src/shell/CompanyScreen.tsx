@@ -118,7 +118,7 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
     setRows(companies);
     setChoice(first);
     setRemember(Boolean(remembered));
-    if (goesOn && first) return connect(first, companies, Boolean(remembered));
+    if (goesOn && first) return connect(first, Boolean(remembered));
     if (companies.length) {
       setBusy('Dil Paketi');
       await language;
@@ -143,12 +143,12 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
    * Opens the chosen company and fiscal period, remembers or forgets the choice as the user wants, and shows the main
    * menu. If that fails, stays and shows why. Does nothing more if he gives up.
    */
-  async function connect(to = choice, among = rows, rememberIt = remember) {
+  async function connect(to = choice, rememberIt = remember) {
     if (!to?.period) return infoPanel.updatePanel('Firma ve Dönem seçimi yapmalısınız!', 'Error');
     if (!(await webservice.networkState())) return setBusy('');
     const { company, period } = to;
     const attempt = ++latestAttempt.current;
-    retry.current = () => connect(to, among, rememberIt);
+    retry.current = () => connect(to, rememberIt);
     const isGivenUp = () => attempt !== latestAttempt.current;
     setProblem('');
     setBusy('Firma - Dönem Bilgisi');
@@ -157,7 +157,7 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
     const isOver = period.bitistarihi < today();
     const isNight = isOver && (await isHotelOnLastDay(company, period)) !== false;
     const chosen = isNight ? period.bitistarihi : today();
-    const failed = await openCompany(company, period, among, isGivenUp, chosen);
+    const failed = await openCompany(company, period, isGivenUp, chosen);
     if (isGivenUp()) return;
     if (failed !== undefined) {
       setBusy('');

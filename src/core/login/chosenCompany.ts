@@ -96,7 +96,7 @@ export async function openChosenCompany(
   const company = rows.find(row => row.firmakodu === firmakodu);
   const period = company?.donemler.find(({ _key }) => sameKey(_key, periodKey));
   if (!company || !period) return 'gone';
-  const failure = await openCompany(company, period, rows, isGivenUp, chosenOn, companySettings);
+  const failure = await openCompany(company, period, isGivenUp, chosenOn, companySettings);
   if (failure !== undefined) return 'failed';
   await language;
   return 'open';

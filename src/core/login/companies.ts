@@ -160,13 +160,12 @@ export const fetchCompanySettings = (
 export const openCompany = (
   company: CompanyRow,
   period: PeriodRecord,
-  companies: CompanyRow[],
   isGivenUp: () => boolean,
   chosenOn = today(),
   companySettings = fetchCompanySettings(company.firmakodu),
 ): Promise<string | undefined> =>
   runOrShowUnreadable(
-    () => applyCompany(company, period, companies, isGivenUp, chosenOn, companySettings),
+    () => applyCompany(company, period, isGivenUp, chosenOn, companySettings),
     UNREADABLE_REPLY,
   );
 
@@ -177,7 +176,6 @@ export const openCompany = (
 async function applyCompany(
   company: CompanyRow,
   period: PeriodRecord,
-  companies: CompanyRow[],
   isGivenUp: () => boolean,
   periodChosen: Day,
   companySettings: ReturnType<typeof fetchCompanySettings>,
@@ -202,7 +200,6 @@ async function applyCompany(
     donem_bitis_tarihi: period.bitistarihi,
     periodChosen,
     donemler: company.donemler,
-    donemlerAllData: companies,
     anadovizkey: keyText(company.anadovizkey),
     raporlamadovizkey: keyText(company._key_sis_doviz_raporlama),
     ontanimli_sube_key: company.ontanimli__key_sis_sube ?? 0,

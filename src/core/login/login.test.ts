@@ -87,7 +87,7 @@ describe('the way in', () => {
     answering({ [methods.dovizKurlari]: { code: 200, result: [{ _key: 9, adi: 'GBP' }] } });
     await enter(5000);
     const rows = companies.slice(0, 1) as never[];
-    const again = openCompany(rows[0]!, period as never, rows, () => false);
+    const again = openCompany(rows[0]!, period as never, () => false);
     await jest.advanceTimersByTimeAsync(100);
     expect(await again).toBeUndefined();
     expect(data.dovizKurList).toContainEqual({ _key: 9, adi: 'GBP' });
