@@ -83,6 +83,15 @@ describe.each(Object.entries(places))('%s', (_, open) => {
     },
   );
 
+  test('a number with decimals is the weight, as nobody counts parts of a label', async () => {
+    const { counted, scan } = start();
+    await scan(BAG, '2.8');
+    await scan(BAG, '4');
+    await answer('12 4 × 3 kg');
+    await scan(BAG, '2.8');
+    expect(counted).toEqual([2.8, 12, 2.8]);
+  });
+
   test('whoever leaves the question has counted the one label', async () => {
     const { counted, scan, settle } = start();
     await scan(BAG, '4');

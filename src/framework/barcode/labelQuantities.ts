@@ -36,14 +36,16 @@ export class LabelQuantities {
 
   /**
    * Returns the quantity that the user means by a typed number: for 4 after a bag of 3 kg "12", or "4" if that is the
-   * whole quantity. Asks him once for each product of the open record; presses of other buttons wait for his answer.
-   * Undefined if he closes the question.
+   * whole quantity. One with decimals always is. Asks him once for each product of the open record; presses of other
+   * buttons wait for his answer. Undefined if he closes the question.
    */
   async askForQuantity(
     { name, perLabel, unit = '' }: LabelWithQuantity,
     typed: string,
   ): Promise<string | undefined> {
-    const quantity = toBigOrZero(typed).times(perLabel).toFixed();
+    const number = toBigOrZero(typed);
+    if (!number.eq(number.round())) return typed;
+    const quantity = number.times(perLabel).toFixed();
     if (quantity !== typed && !this.countsLabels.has(name)) {
       const answer = pickTypedMeaning(
         [
