@@ -82,10 +82,17 @@ test('a picked line takes the place of a scanned product only if the user says s
   await fireEvent.press(screen.getByText('Belge Kalemleri'));
   await waitFor(() => expect(pendingName()).toBe(lines[1].stokkartaciklama));
 
+  // Whoever has tapped the wrong line picks another one without a question.
+  for (const line of [lines[0], lines[1]]) {
+    openList.mockResolvedValueOnce(line);
+    await fireEvent.press(screen.getByText('Belge Kalemleri'));
+    await waitFor(() => expect(pendingName()).toBe(line.stokkartaciklama));
+  }
+
   // The line of the pending product itself: nothing to ask.
   await act(() => recorder.input.setQuantity('1'));
   await fireEvent.press(screen.getByText('Belge Kalemleri'));
-  await waitFor(() => expect(openList).toHaveBeenCalledTimes(3));
+  await waitFor(() => expect(openList).toHaveBeenCalledTimes(5));
   expect(recorder.input.pendingMovement.get()).toMatchObject({
     name: lines[1].stokkartaciklama,
     amount: '1',

@@ -17,6 +17,7 @@ import {
   type CodeMeaning,
   codeActionFor,
   createLineOfProduct,
+  isOnlyPicked,
   isTracked,
   type PendingMovement,
   type ShelfLine,
@@ -479,8 +480,9 @@ export class MovementRecorder {
 
   /**
    * Makes a line that the user has picked from a list the pending movement, for products whose label can't be scanned.
-   * If the pending product can be for this line, it is, and stays. Another one is only replaced if `confirmDropping`,
-   * which asks the user, returns true, and never while nobody knows whether it is on the slip.
+   * If the pending product can be for this line, it is, and stays. Another one, unless it was only picked, too, is
+   * replaced only if `confirmDropping`, which asks the user, returns true; never while nobody knows whether it is on the
+   * slip.
    */
   async pickLine(
     line: ShelfLine,
@@ -491,7 +493,7 @@ export class MovementRecorder {
     if (movement?.sent) return;
     if (movement?.lines.some(one => sameKey(one._key_kalem, line._key_kalem)))
       return this.input.switchToLine(line._key_kalem);
-    if (movement && !(await confirmDropping(movement))) return;
+    if (movement && !isOnlyPicked(movement) && !(await confirmDropping(movement))) return;
     this.ignoresShelves = false;
     const picked = { code: '', lines: [line], line, name: '', amount: '' };
     if (!(await this.input.setPendingMovement(picked, movement))) return this.pickLine(line, confirmDropping);

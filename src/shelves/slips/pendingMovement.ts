@@ -66,6 +66,9 @@ export const isTracked = ({ takip }: Pick<ShelfLine, 'takip'>): boolean => takip
  */
 export const hasLostStoredMovement = ({ corrects, replaces }: PendingMovement): boolean =>
   corrects !== undefined && !replaces;
+/** Its line was picked from a list, and nothing was scanned or entered for it since. */
+export const isOnlyPicked = ({ code, proposed, shelf, line }: PendingMovement): boolean =>
+  !code && !!proposed && shelf === undefined && !isTracked(line);
 /** The serial or lot has yet to be scanned. False for products that have none. */
 const lacksSerialOrLot = ({ line, code }: Pick<PendingMovement, 'line' | 'code'>): boolean =>
   line.takip !== 'B' && !code;
