@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import type { ComponentProps } from 'react';
 import { data } from '@/core/data';
+import { infoPanel } from '@/core/infoPanel';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -248,6 +249,24 @@ test.each([
     expect(counted()).toEqual(expected);
   },
 );
+
+test('whoever saves and says that a number is the next code’s isn’t asked again when the field has gone', async () => {
+  await screen.rerender(entry({ lastScanQuantity: createNewest(false) }));
+  await press('10', HAND);
+  await press(`${TEA}\n`, SCANNER);
+  await press('5', HAND);
+  let saving: Promise<void> | undefined;
+  await act(() => {
+    saving = appServices.waitForLookups();
+  });
+  await fireEvent.press(screen.getByRole('button', { name: '5 Sonraki kodun miktarı' }));
+  await act(() => saving!);
+  expect(screen.getByTestId('barkod-input').props.value).toBe('5');
+  await screen.rerender(<DialogHost />);
+  await act(() => jest.advanceTimersByTimeAsync(0));
+  expect(screen.queryByText('Hangisini yazdınız?')).toBeNull();
+  expect(infoPanel.msg).toBe('5 bir miktar, buraya yazılmadı.');
+});
 
 test.each<[what: string, known: string[], answer: string | undefined, log: string[]]>([
   ['the whole code if there is such a lot', ['240116'], undefined, [TEA, '240116']],

@@ -126,7 +126,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   }));
   useCodeField(field, input, keys);
   // Text that is still in the field when the page closes is entered, not lost.
-  useEffect(() => () => keys.finishInput(), [keys]);
+  useEffect(() => () => input.close(), [input]);
 
   return (
     <View style={[styles.entry, p.style]}>

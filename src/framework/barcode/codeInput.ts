@@ -266,6 +266,16 @@ export class CodeInput implements KeyListener {
     this.splitAndTakeCode(owner === 'next' ? `${quantityText.trim()} ${code}` : code, isScanned);
   }
 
+  /**
+   * Takes what still stands in the field, because that is gone. Tells the user that a quantity for the next code was
+   * ignored.
+   */
+  close(): void {
+    const { text } = this.keys;
+    if (text && text === this.keptQuantity) showQuantityRefused(this.keys.takeText());
+    else this.keys.finishInput();
+  }
+
   /** Puts the next code's quantity back into the field, unless something newer stands there. */
   private keepForNextCode(quantityText: string): void {
     this.keptQuantity = quantityText;
