@@ -236,9 +236,9 @@ async function walk(name: string, seed: number): Promise<void> {
     lastScanQuantity: place.counted,
     acceptsQuantityPrefix: true,
     isKeyboardOpen: false,
-    takeCode: code => {
-      story.push(`  gives ${code}`);
-      place.scans.add(place.mode.codeKind, createScanEntry(place.mode, code, '')!);
+    takeCode: (code, quantity = '') => {
+      story.push(`  gives ${quantity} ${code}`);
+      place.scans.add(place.mode.codeKind, createScanEntry(place.mode, code, quantity)!);
       return true;
     },
   });

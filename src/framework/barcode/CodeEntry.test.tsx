@@ -49,8 +49,8 @@ const entry = (props: Partial<ComponentProps<typeof CodeEntry>> = {}) => (
       testID="barkod"
       quantity={false}
       lastScanQuantity={newest}
-      onCode={code => {
-        log.push(code);
+      onCode={(code, many) => {
+        log.push(many ? `${many} × ${code}` : code);
         return true;
       }}
       {...props}
@@ -188,7 +188,7 @@ test.each<Case>([
       ['3', HAND],
       [`${RICE}\n`, SCANNER],
     ],
-    [`10 ${TEA}`, `5 ${SIX}`, `3 ${RICE}`],
+    [`10 × ${TEA}`, `5 × ${SIX}`, `3 × ${RICE}`],
   ],
   [
     'also for codes that are typed by hand, and for those that count once',
@@ -199,7 +199,7 @@ test.each<Case>([
       [`${SIX}\n`, SCANNER],
       [`2 ${RICE}\n`, HAND],
     ],
-    [`10 ${TEA}`, `5 ${RICE}`, SIX, `2 ${RICE}`],
+    [`10 × ${TEA}`, `5 × ${RICE}`, SIX, `2 ${RICE}`],
   ],
   [
     'and for one that is ended by the return key behind a code typed by hand',
@@ -210,7 +210,7 @@ test.each<Case>([
       ['3\n', HAND],
       [`${SIX}\n`, SCANNER],
     ],
-    [`10 ${TEA}`, `5 ${RICE}`, `3 ${SIX}`],
+    [`10 × ${TEA}`, `5 × ${RICE}`, `3 × ${SIX}`],
   ],
   [
     'whoever types it after the first code goes on like that',
@@ -231,8 +231,8 @@ test.each<Case>([
 });
 
 test.each([
-  ['5 Son okutulanın miktarı', [`10 ${TEA}`, '= 5', `7 ${RICE}`]],
-  ['5 Sonraki kodun miktarı', [`10 ${TEA}`, `57 ${RICE}`]],
+  ['5 Son okutulanın miktarı', [`10 × ${TEA}`, '= 5', `7 × ${RICE}`]],
+  ['5 Sonraki kodun miktarı', [`10 × ${TEA}`, `57 × ${RICE}`]],
 ])(
   'a quantity that is ended where one is awaited for the next code is asked about: %s',
   async (meant, expected) => {

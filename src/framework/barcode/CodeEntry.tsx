@@ -44,7 +44,7 @@ interface Props {
   /** The typed quantity also holds for the next codes. */
   keepsQuantity?: boolean;
   lastScanQuantity?: LastScanQuantity;
-  /** Takes a code with its quantity ("" without a field for it). Returns false if the text was no code. */
+  /** Takes a code with its quantity, "" if it has none. Returns false if the text was no code. */
   onCode: (code: string, quantity: string) => boolean;
   /** Replaces the button that takes the typed code. */
   button?: ReactNode;
@@ -97,7 +97,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
     acceptsQuantityPrefix: !!quantity || !!p.lastScanQuantity,
     numberLabel: p.readsSerialsOrLots ? translate._(p.label) : undefined,
     isKeyboardOpen,
-    takeCode(code: string) {
+    takeCode(code: string, typedQuantity?: string) {
       if (isQuantityInvalid.current) {
         showRefusal(code, 'eklenmedi, önce miktarı düzeltin.');
         return false;
@@ -105,7 +105,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
       // Whoever begins in the field for the quantity goes on typing it before the code.
       if (quantityText.current !== initialQuantity && input.isFirstCode && !p.keepsQuantity)
         input.expectQuantityFirst();
-      const isTaken = p.onCode(code, quantity ? quantityText.current : '');
+      const isTaken = p.onCode(code, typedQuantity ?? (quantity ? quantityText.current : ''));
       if (isTaken && !p.keepsQuantity) setQuantity(initialQuantity);
       field.current?.focus();
       return true;

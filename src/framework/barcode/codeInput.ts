@@ -57,8 +57,11 @@ interface CodeInputOptions {
   numberLabel?: string;
   /** While the keyboard on the screen is open, digits with the return key are always a code. */
   isKeyboardOpen: boolean;
-  /** Takes a finished code. Returns false if that isn't possible now. */
-  takeCode: (code: string) => boolean;
+  /**
+   * Takes a finished code, with the quantity that was typed before it, if any. One that was typed with a blank after it
+   * is still part of `code`: "3 8690…". Returns false if that isn't possible now.
+   */
+  takeCode: (code: string, quantity?: string) => boolean;
 }
 
 /** Does the same as `askIntendedQuantity`. A quantity that the user chooses isn't questioned for its size any more. */
@@ -257,13 +260,27 @@ export class CodeInput implements KeyListener {
     }
   }
 
-  /** Takes a code, and the quantity typed before it for the one that it belongs to. Tells the user if that is none. */
+  /**
+   * Takes a code, and the quantity typed before it for the one that it belongs to. Tells the user if that is none, and
+   * asks him if the quantity is ambiguous, such as "12.500".
+   */
   private takeQuantityAndCode(quantityText: string, code: string, isScanned: boolean): void {
     const owner = this.findOwnerOf(quantityText);
     if (owner === 'next' && this.isFirstCode) this.expectQuantityFirst();
     if (owner === 'last') this.takeQuantity(quantityText);
     if (!owner) showQuantityRefused(quantityText.trim());
-    this.splitAndTakeCode(owner === 'next' ? `${quantityText.trim()} ${code}` : code, isScanned);
+    if (owner !== 'next') {
+      this.splitAndTakeCode(code, isScanned);
+      return;
+    }
+    this.reportQuantity('');
+    const meanings = possibleMeanings(quantityText.trim(), this.numberRules);
+    let quantity = parseLikeField(quantityText.trim(), this.numberRules);
+    if (meanings)
+      askWhichQuantity(meanings, meant => {
+        quantity = meant;
+      });
+    runAfterNumberAnswer(() => this.takeCode(code, isScanned, quantity), true);
   }
 
   /**
@@ -398,10 +415,11 @@ export class CodeInput implements KeyListener {
    * Passes a code to the field's owner. If he can't take it now, as while a quantity is wrong, a typed code goes back
    * into the field, and a scanned one is dropped, as it can be scanned again. Shows nothing itself.
    */
-  private takeCode(code: string, isScanned: boolean): void {
-    if (this.options.takeCode(code)) {
+  private takeCode(code: string, isScanned: boolean, quantity?: string): void {
+    if (this.options.takeCode(code, quantity)) {
       this.followsScan = isScanned;
       this.followsCode = true;
-    } else if (!isScanned) this.putBack(code);
+    } else if (!isScanned)
+      this.putBack(quantity ? `${quantity.replace('.', this.numberRules.decimalMark)} ${code}` : code);
   }
 }

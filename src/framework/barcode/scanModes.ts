@@ -95,8 +95,7 @@ export function createScanEntry(
   if (!no) return undefined;
   const countsAsOne = mode.quantity !== 'said' && mode.quantity !== 'rest';
   const quantityWithoutPrefix =
-    (mode.quantity && mode.quantity !== 'said' && quantity.trim()) ||
-    (countsAsOne ? (mode.defaultQuantity ?? '1') : undefined);
+    (mode.quantity && quantity.trim()) || (countsAsOne ? (mode.defaultQuantity ?? '1') : undefined);
   return {
     ...mode.entryFields,
     no,
