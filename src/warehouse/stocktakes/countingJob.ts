@@ -48,7 +48,7 @@ export interface CountingJob {
   stock?: Product | ProductRow;
   /**
    * The barcode, until the server has found its product. `quick`: count it without a confirmation. `fixed`: `amount` is
-   * the whole quantity, also if the barcode stands for a pack.
+   * the whole quantity, also if the barcode stands for a pack; but of scales labels it is their number.
    */
   code?: Omit<ProductToConfirm, 'id' | 'reading'> & { quick: boolean; fixed: boolean };
   /** Id of the log entry whose quantity is corrected. */
@@ -170,7 +170,8 @@ function applyBarcodeResult(
   const quantityInCode =
     definition && { S: '1', L: withoutTrailingZeros(result.miktar) || '1' }[result.takip ?? ''];
   const perScan = quantityInCode || quantityPerScan(code, result);
-  const amount = quantityInCode || (fixed ? typedQuantity : multiply(typedQuantity, perScan));
+  const isWhole = fixed && !parseWeight(code, result);
+  const amount = quantityInCode || (isWhole ? typedQuantity : multiply(typedQuantity, perScan));
   const perLabel = toBigOrZero(perScan).eq(1) ? undefined : perScan;
   const scanned = { code, reading: result, amount, definition, perLabel };
   return quick

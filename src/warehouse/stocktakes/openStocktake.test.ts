@@ -111,6 +111,11 @@ const cases: Case[] = [
     [['ekle', '5']],
   ],
   [
+    'but two weighed labels are two there, too',
+    { no: '2700042012341', miktar: '2', listed: true },
+    [['ekle', '2.468']],
+  ],
+  [
     'a line for each variant',
     { no: '2 shirt' },
     [
