@@ -167,11 +167,11 @@ function applyBarcodeResult(
       reason: NUMBER_NEEDED[tracking],
     };
   }
-  const quantityInCode =
-    definition && { S: '1', L: withoutTrailingZeros(result.miktar) || '1' }[result.takip ?? ''];
-  const perScan = quantityInCode || quantityPerScan(code, result);
+  const isSerial = !!definition && result.takip === 'S';
+  const lotQuantity = definition && result.takip === 'L' && (withoutTrailingZeros(result.miktar) || '1');
+  const perScan = lotQuantity || (isSerial ? '1' : quantityPerScan(code, result));
   const isWhole = fixed && !parseWeight(code, result);
-  const amount = quantityInCode || (isWhole ? typedQuantity : multiply(typedQuantity, perScan));
+  const amount = isSerial ? '1' : isWhole ? typedQuantity : multiply(typedQuantity, perScan);
   const perLabel = toBigOrZero(perScan).eq(1) ? undefined : perScan;
   const scanned = { code, reading: result, amount, definition, perLabel };
   return quick

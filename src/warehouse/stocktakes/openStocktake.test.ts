@@ -138,6 +138,14 @@ const cases: Case[] = [
       ['ekle', '4'],
     ],
   ],
+  [
+    'three square codes of a lot',
+    { no: 'lot', miktar: '3', kareBarkod: '99' },
+    [
+      ['serilot_ekle', '12'],
+      ['ekle', '12'],
+    ],
+  ],
 ];
 test.each(cases.map(one => [one[0], one] as const))('%s', async (_, [, entry, adds, reason]) => {
   const { count: stocktake, sent, scan, log } = open();
