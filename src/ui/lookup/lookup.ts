@@ -121,6 +121,9 @@ const LISTS_WITHOUT_OR = ['sis9150i'];
 /** How many rows are asked for by a part of their code. */
 const MAX_FOUND = 10;
 
+/** Fields with codes. All others have names, which several records can share: two customers' addresses called "Depo". */
+const CODE_FIELD = /kod|numara|no$/;
+
 /** Returns the rows with this code. Capitals and the dots of "i" count only if both spellings exist. */
 function rowsWithCode(rows: readonly Row[], field: string, code: string): Row[] {
   const same = rows.filter(row => isSameCode(row[field], code));
@@ -154,7 +157,7 @@ export async function fetchByTypedCode(
   const exact = rowsWithCode(rows, field, code);
   const hasMore = rows.length >= MAX_FOUND;
   if (!hasMore && exact.length) return answer(exact);
-  if (!hasMore && rows.length !== 1) return found;
+  if (!hasMore && (rows.length !== 1 || !CODE_FIELD.test(field))) return found;
   // Asks for a record beyond those ten, or for one that can't be chosen.
   const hasCode: ListFilterEntry = { field, operator: 'IN', value: spellings.join(',') };
   const second = await fetchRows(target, hasMore ? [...selectable, hasCode] : [hasCode], {}, MAX_FOUND);
