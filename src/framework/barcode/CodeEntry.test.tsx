@@ -250,6 +250,17 @@ test.each([
   },
 );
 
+test('a number typed when the last product is on its shelf belongs to the next one', async () => {
+  await screen.rerender(
+    entry({ lastScanQuantity: { acceptsQuantity: false, isDone: true, typeQuantity: () => {} } }),
+  );
+  await press(`${TEA}\n`, SCANNER);
+  await press('3', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  await press(`${TEA}\n`, SCANNER);
+  expect(log).toEqual([TEA, `3 × ${RICE}`, TEA]);
+});
+
 test('whoever saves and says that a number is the next code’s isn’t asked again when the field has gone', async () => {
   await screen.rerender(entry({ lastScanQuantity: createNewest(false) }));
   await press('10', HAND);

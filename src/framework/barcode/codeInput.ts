@@ -21,6 +21,8 @@ import { rememberAsConfirmed } from './largeQuantities';
 export interface LastScanQuantity {
   /** Whether there is such a code, and it can have a quantity. */
   readonly acceptsQuantity: boolean;
+  /** The last code is dealt with, such as a product that is on its shelf: a number can only be the next one's. */
+  readonly isDone?: boolean;
   /**
    * The user types each quantity before its code, as he did for the first one. Set by `CodeInput`, and kept here because
    * it holds as long as the record is open.
@@ -144,7 +146,11 @@ export class CodeInput implements KeyListener {
   private findOwnerOf(text: string): 'last' | 'next' | undefined {
     const { lastScanQuantity, acceptsQuantityPrefix } = this.options;
     if (!looksLikeQuantity(text.trim())) return undefined;
-    const isForNext = lastScanQuantity?.quantityComesFirst || /\s$/.test(text) || this.isFirstCode;
+    const isForNext =
+      lastScanQuantity?.quantityComesFirst ||
+      lastScanQuantity?.isDone ||
+      /\s$/.test(text) ||
+      this.isFirstCode;
     if (acceptsQuantityPrefix && isForNext) return 'next';
     return lastScanQuantity?.acceptsQuantity ? 'last' : undefined;
   }

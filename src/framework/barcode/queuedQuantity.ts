@@ -55,6 +55,9 @@ export function createQueuedQuantity(
     get acceptsQuantity() {
       return isWaiting() || hasReadProduct();
     },
+    get isDone() {
+      return !isWaiting() && !hasProduct() && !queue.hasFailed();
+    },
     get quantity() {
       return isWaiting() ? undefined : currentQuantity?.();
     },
