@@ -179,7 +179,8 @@ const stocktakes: ReleaseCase[] = [
       'Kayıt reddedildi.',
       [
         [TEA, 2],
-        [FIGS, 4],
+        // Four labels of 1.25 kg.
+        [FIGS, 5],
       ],
     ],
   ],
