@@ -479,10 +479,11 @@ export class OpenDocument extends SessionRecord<
    */
   override async confirmationLines(): Promise<ConfirmationLine[]> {
     const { overview, context, sources, props, returns } = this;
-    const [addresses, promotions, billedNoteLines] = await Promise.all([
+    // The rules wait for it, beside what they ask for themselves.
+    const billedNoteLines = fetchBilledNoteLines(context);
+    const [addresses, promotions] = await Promise.all([
       overview.waitForAddresses(),
       this.isReadOnly ? [] : overview.waitForPromotions(),
-      fetchBilledNoteLines(context),
       overview.waitForTotal(),
     ]);
     return collectConfirmationLines(documentConfirmationRules, {

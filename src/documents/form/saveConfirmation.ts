@@ -66,7 +66,7 @@ export interface DocumentToConfirm extends DocumentContext {
   /** Promotions that fit the lines and haven't been applied. */
   promotions: readonly Promotion[];
   /** All lines of the dispatch notes that it bills. Undefined if they couldn't be read. */
-  billedNoteLines: readonly DispatchNoteLineRow[] | undefined;
+  billedNoteLines: Promise<readonly DispatchNoteLineRow[] | undefined>;
   /** Its fiscal period, if that isn't the user's. */
   period?: number;
   /** The server has proposed to withhold income tax. */

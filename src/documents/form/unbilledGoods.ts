@@ -54,10 +54,10 @@ function unbilledQuantity({ session }: DocumentContext, row: DispatchNoteLineRow
  * Returns a warning for the question before a save with the goods of an invoice's dispatch notes that it doesn't bill:
  * a note that was billed in part may not be offered again. Says so, too, if their lines couldn't be read.
  */
-export function unbilledGoodsWarning(
-  context: DocumentContext & { billedNoteLines: readonly DispatchNoteLineRow[] | undefined },
-): RuleAnswer {
-  const { billedNoteLines: rows } = context;
+export async function unbilledGoodsWarning(
+  context: DocumentContext & { billedNoteLines: Promise<readonly DispatchNoteLineRow[] | undefined> },
+): Promise<RuleAnswer> {
+  const rows = await context.billedNoteLines;
   if (!rows) return warning('İrsaliye kalemleri okunamadı, kontrol edin');
   const goods = rows.flatMap(row => unbilledQuantity(context, row) ?? []);
   return (

@@ -124,13 +124,14 @@ export async function takeOrderPrices(
  * Returns a warning for the question before a save for each line beyond an order that has another price than the order.
  * A button gives it the order's price, and asks for which if there are several. [] if the user may not see amounts.
  */
-export function orderPriceWarnings(
-  context: DocumentContext & { billedNoteLines?: readonly DispatchNoteLineRow[] },
-): readonly RuleAnswer[] {
-  const { setup, session, app, billedNoteLines } = context;
+export async function orderPriceWarnings(
+  context: DocumentContext & { billedNoteLines: Promise<readonly DispatchNoteLineRow[] | undefined> },
+): Promise<readonly RuleAnswer[]> {
+  const { setup, session, app } = context;
   if (!maySeeAmounts(setup)) return [];
+  const noteLines = await context.billedNoteLines;
   return [...session.linesById()].map(([id, line]) => {
-    const ordered = orderedLinesFor(line, session.lines, billedNoteLines);
+    const ordered = orderedLinesFor(line, session.lines, noteLines);
     if (!ordered.length || ordered.some(one => netUnitPrice(one).eq(netUnitPrice(line)))) return undefined;
     const prices = ordered.map(priceText);
     const quantity = quantityWithUnit(toBigOrZero(line.miktar), lineUnits(line).unitName);

@@ -5,7 +5,7 @@ import { decimalMark, findScannedCode, looksLikeQuantity } from '@/core/numbers'
 import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { rowsOf, webservice } from '@/core/webservice';
+import { listArguments, rowsOf, webservice } from '@/core/webservice';
 import {
   type AskIntendedNumber,
   askIntendedQuantity,
@@ -96,7 +96,7 @@ export async function fetchProductText(code: string): Promise<string | undefined
 /** Asks the server whether there is a serial or lot with this number. False without an answer within two seconds. */
 async function fetchIsSerialOrLot(number: string): Promise<boolean> {
   const filters = [{ field: 'numarasi', operator: '=', value: number }];
-  const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
+  const args = listArguments({ filters, limit: 1 });
   const rows = await Promise.all(
     ['scf_lot_listele', 'scf_seri_listele'].map(method => fetchFirstRow(method, args)),
   );
