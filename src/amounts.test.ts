@@ -9,6 +9,7 @@ import { act, fireEvent, render } from '@testing-library/react-native';
 import { type ComponentType, createElement } from 'react';
 import { data } from '@/core/data';
 import { documentKinds, type SifType } from '@/core/documentKinds';
+import { keyOf, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { loadScreen, registerScreens } from '@/core/screenRegistry';
 import { grantRights } from '@/core/testing';
@@ -58,25 +59,37 @@ const QUANTITIES =
 const TIMES = /gun$|saat$|gunsayisi|gecele/;
 const PERCENTAGES_AND_RATES =
   /oran|yuzde|olasilik|^(alt)?indirim(\d|toplam)$|^kdv(satis|alis)?(toptan)?$|kuru?$/;
+/** Columns that say an amount without a number: whoever earns the minimum wage earns what everybody knows. */
+const AMOUNTS_IN_WORDS = /^asgariucretli$/;
+
+/** Numbers in documents whose amounts are hidden, by the documents' keys. */
+const hiddenAmounts = new Map<string, Set<unknown>>();
+/** Returns whether a record repeats an amount of a document that it links to. */
+const isRepeated = (amount: unknown, record: Values): boolean =>
+  Object.entries(record).some(
+    ([name, linked]) => name.startsWith('_key_') && hiddenAmounts.get(keyText(keyOf(linked)))?.has(amount),
+  );
 
 /** Columns with hidden amounts, by method. */
 const hiddenColumns = new Map<string, Set<string>>();
 let markCount = 0;
-/** Returns what the server has answered, with marks in place of hidden amounts. */
-function markAmounts(value: any, method: string, column = ''): any {
+/** Returns what the server has answered, with marks in place of hidden amounts. `record`: the one that has the value. */
+function markAmounts(value: any, method: string, column = '', record: Values = {}): any {
   if (Array.isArray(value)) return value.map(one => markAmounts(one, method, column));
   if (Object(value) === value) {
     // A linked record has the amounts of its own table.
     const own = column.startsWith('_key_') ? `${column.slice(5)}_getir` : method;
     return Object.fromEntries(
-      Object.entries(value).map(([name, one]) => [name, markAmounts(one, own, name)]),
+      Object.entries(value).map(([name, one]) => [name, markAmounts(one, own, name, value)]),
     );
   }
   const isAmount =
-    DECIMAL.test(value) && ![QUANTITIES, TIMES, PERCENTAGES_AND_RATES].some(other => other.test(column));
-  const isIn = (rules: typeof openAmounts) =>
-    rules.some(({ methods, columns }) => methods.test(method) && (!columns || columns.test(column)));
-  if (!isAmount || (isIn(openAmounts) && !isIn(amountRules))) return value;
+    AMOUNTS_IN_WORDS.test(column) ||
+    (DECIMAL.test(value) && ![QUANTITIES, TIMES, PERCENTAGES_AND_RATES].some(other => other.test(column)));
+  const isMeant = ({ methods, columns }: (typeof openAmounts)[number]) =>
+    methods.test(method) && (!columns || columns.test(column));
+  const open = !amountRules.some(isMeant) && openAmounts.find(isMeant);
+  if (!isAmount || (open && (open.repeatsDocuments || !isRepeated(value, record)))) return value;
   const known = hiddenColumns.get(method) ?? new Set();
   hiddenColumns.set(method, known.add(column));
   // Each is another one, or a balance of two would be 0.
@@ -120,6 +133,12 @@ describe.each([1, 2])('in company %i', company => {
 
   beforeAll(async () => {
     Object.assign(data, await demo.fetchLoginData());
+    for (const { table, viewAmountsRight } of Object.values(documentKinds))
+      for (const { _key, ...row } of viewAmountsRight ? rowsOf(table) : [])
+        hiddenAmounts.set(
+          keyText(_key),
+          new Set(Object.values(row).filter(one => DECIMAL.test(one) && Number(one))),
+        );
     grantRights(right => !rightsToAmounts.has(right));
     jest
       .spyOn(navigation, 'push')
@@ -132,6 +151,7 @@ describe.each([1, 2])('in company %i', company => {
       setImmediate(leave);
       return 0;
     });
+    // Stays after the last test, as open documents still ask then.
     jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
       const outcome = demo.callServer(method, args) as CallOutcome<any>;
       if (outcome.state !== 'done' || /_ekran_|^sis_doviz/.test(method)) return outcome;
@@ -140,7 +160,6 @@ describe.each([1, 2])('in company %i', company => {
       return { ...outcome, reply: { ...outcome.reply, result: markAmounts(outcome.reply.result, source) } };
     });
   });
-  afterAll(() => jest.restoreAllMocks());
 
   /** Opens what the menus of a list's first row offer, and returns what shouldn't be there. */
   async function openMenus(list: ListModel, row: Values): Promise<string[]> {

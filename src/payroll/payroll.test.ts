@@ -126,7 +126,7 @@ const sheet = {
   toplamsigortagun: '30',
   toplambordrogun: '30',
   toplamfazlamesaisaat: '20',
-  m_ekkazanckalemleri: [{ _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '8' }],
+  m_ekkazanckalemleri: [{ _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '8', tutar: '2280' }],
   m_kesintikalemleri: [{ _key: 12 }, { _key: 13 }],
 };
 const around = (more: TestSetup['replies'] = {}, rest: TestSetup = {}): TestSetup => ({
@@ -379,9 +379,9 @@ test('a year with too much overtime can be corrected step by step', async () => 
   expect(await save()).toMatchObject({ toplamfazlamesaisaat: '17.00' });
 });
 
-test('changed hours change the total that is stored by then, which keeps a colleague’s hours; nobody is asked', async () => {
+test('hours that a foreman changes change the total that is stored by then, which keeps a colleague’s hours; nobody is asked', async () => {
   let now: Values = sheet;
-  const replies = around({ per_personel_puantaj_getir: () => now });
+  const replies = around({ per_personel_puantaj_getir: () => now }, { rights: [] });
   const { app, form, line, save } = await openWithSlowRates(TimesheetForm.def, stored, replies);
   await line(TimesheetEarningForm.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
   expect(computeTotals(form as Form as Form<Timesheet>)).toEqual({
@@ -396,7 +396,11 @@ test('changed hours change the total that is stored by then, which keeps a colle
 });
 
 test.each<[string, rights: string[] | undefined, named: string[]]>([
-  ['names his days and what is kept back from him', undefined, ['m_kesintikalemleri: 2 600,00']],
+  [
+    'names his days, his overtime and what is kept back from him',
+    undefined,
+    ['m_ekkazanckalemleri: 2 280,00', 'm_kesintikalemleri: 2 600,00'],
+  ],
   ['tells no pay to who may not see it', [], []],
 ])('the question about somebody’s timesheet copied for another one %s', async (_, rights, named) => {
   const advance = { _key: 12, _key_per_kesinti: { _key: 4 }, tutar: '2500' };
@@ -449,6 +453,39 @@ test.each<[string, leave: Values | undefined, says: string[]]>([
     '< 2027-01-01',
     '> 2026-12-01',
   ]);
+});
+
+const overtime = (more: Values) => ({
+  ...sheet,
+  m_ekkazanckalemleri: [{ _key: 11, _key_per_ekkazanc: { _key: 2, aciklama: 'Fazla Mesai' }, ...more }],
+});
+test.each<[string, rights: string[] | undefined, read: Values, now: Values, says: string[]]>([
+  ['names overtime without an amount', undefined, { saat: '12.5' }, {}, ['Fazla Mesai 12,5 saat']],
+  ['names a Sunday without one', undefined, { gun: '1', tutar: '0.00' }, {}, ['Fazla Mesai']],
+  [
+    'names overtime whose amount a foreman has emptied meanwhile',
+    undefined,
+    { saat: '11', tutar: '3135' },
+    { saat: '12', tutar: null },
+    ['Fazla Mesai 12 saat'],
+  ],
+  ['is silent where it is paid', undefined, { saat: '12.5', tutar: '3562.5' }, {}, []],
+  ['is silent where nothing was worked', undefined, { saat: '0', tutar: null }, {}, []],
+  ['tells nothing to who sees no wages', [], { saat: '12.5' }, {}, []],
+])('the question about a timesheet %s', async (_, rights, read, now, says) => {
+  const answers = [overtime(read)];
+  const per_personel_puantaj_getir = () => answers.pop() ?? overtime({ ...read, ...now });
+  const { app, body } = await saveInTest(
+    TimesheetForm.def,
+    stored,
+    around({ per_personel_puantaj_getir }, { rights }),
+    { toplamsigortagun: '29' },
+  );
+  expect(body).toMatchObject({ toplamsigortagun: '29' });
+  const lines = app.questionTexts.at(-1)!.split('\n');
+  expect(lines.filter(line => line.startsWith('Tutarı'))).toEqual(
+    says.map(work => `Tutarı girilmemiş: ${work}`),
+  );
 });
 
 test('a copy sends its lines with their keys and marks the first one', async () => {

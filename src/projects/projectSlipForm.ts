@@ -1,9 +1,11 @@
 import { data, defaultBranch, defaultWarehouseIn, warehouseChoices } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
+import { toBigOrZero } from '@/core/numbers';
 import type { ProjectSlip } from '@/core/records/projects';
 import { translate } from '@/core/translate';
 import { REPORTING_RATES, updateRatesWithDate } from '@/framework/form/dateChange';
 import { defineForm } from '@/framework/form/defineForm';
+import { isStoredOrCopied } from '@/framework/form/lineList';
 import { clearWhenChanged } from '@/framework/form/optionEntries';
 import {
   CURRENCY_AND_RATE,
@@ -11,9 +13,10 @@ import {
   REPORTING_CURRENCY_AND_RATE,
   rateRule,
 } from '@/framework/form/rates';
-import type { FieldRule, LiveForm } from '@/framework/form/types';
+import type { FieldRule, Form, LiveForm } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
+import { createHiddenColumnsTest } from '@/framework/records/amountRights';
 import { currencyName } from '@/framework/records/cashBox';
 
 /**
@@ -75,6 +78,29 @@ function warnOfOtherCurrency(form: LiveForm<ProjectSlip>): RuleAnswer {
   });
 }
 
+/**
+ * Whether the slip repeats the amount of a document whose amounts the user may not see. False as soon as that amount is
+ * gone, so that he can enter another one.
+ */
+const hidesAmount = (form: Form<ProjectSlip>): boolean =>
+  isStoredOrCopied(form.record) &&
+  !toBigOrZero(form.values.tutar).eq(0) &&
+  !form.lastSetByUser('tutar') &&
+  Boolean(createHiddenColumnsTest('prj_proje_fisi_getir', form.hasRight)?.('tutar', form.record));
+
+/**
+ * Empties an amount that the user can't see when he copies the slip or links it to another document, and tells him to
+ * enter it: nobody books a sum unseen, or reads it by taking the document away.
+ */
+const emptyHiddenAmount: FieldRule<ProjectSlip> = {
+  on: ['open', 'belgeturu', '_key_belge'],
+  run(form, app, { field }) {
+    if (!hidesAmount(form) || (field === 'open' && !form.isCopy)) return undefined;
+    app.showMessage('Tutar boşaltıldı, yeniden girin.', 'Warning');
+    return { set: { tutar: null } };
+  },
+};
+
 /** A slip that books income or costs on a project. It can name the document that it is about. */
 export const ProjectSlipForm = defineForm<ProjectSlip>({
   code: 'Prj3001',
@@ -101,6 +127,8 @@ export const ProjectSlipForm = defineForm<ProjectSlip>({
         : { locked: kind !== undefined || undefined },
       dovizkuru: { required: hasKey(keyOf(form.values._key_sis_doviz)), locked: isRateLocked(form) },
       raporlamadovizkuru: { locked: isRateLocked(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+      // Nobody converts an amount that he can't see into another currency.
+      ...(hidesAmount(form) && statesFor('tutar _key_sis_doviz dovizkuru', { shown: false })),
     };
   },
   confirmationRules: [warnOfOtherCurrency],
@@ -108,6 +136,7 @@ export const ProjectSlipForm = defineForm<ProjectSlip>({
   rules: [
     changeWarehouseWithBranch,
     clearWhenChanged('belgeturu', '_key_belge'),
+    emptyHiddenAmount,
     rememberLinkedCurrency,
     // A stored slip keeps the rates that it was booked with, as long as it keeps its day.
     rateRule('_key_sis_doviz', 'dovizkuru', { hasDateField: true }),

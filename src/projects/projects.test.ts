@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { field, page } from '@/framework/form/template';
+import { field, type Page, page } from '@/framework/form/template';
 import {
   lineScreen,
   openWithSlowRates,
@@ -153,6 +153,74 @@ describe('a project slip', () => {
     expect(warnings).toEqual([]);
     // A task has no currency.
     expect((await saveWith({ _key_belge: { _key: 79 } })).warnings).toEqual([]);
+  });
+
+  describe('whoever may not see invoices’ amounts', () => {
+    const open = (props: Values = {}, record: Values = {}) =>
+      openWithSlowRates(
+        ProjectSlipForm.def,
+        { mod: 'Modify', data: { _key: 900 }, ...props },
+        {
+          ...around,
+          rights: [],
+          replies: { ...around.replies, prj_proje_fisi_getir: { ...stored, tutar: '651.5', ...record } },
+        },
+      );
+    const amountIn = ({ shownFields, values }: Awaited<ReturnType<typeof open>>['form']) =>
+      shownFields.some(({ fieldname }) => fieldname === 'prj_proje_fisi.tutar') ? values.tutar : 'hidden';
+
+    test.each<[string, Values, Values, unknown]>([
+      ['doesn’t read what a slip repeats of one', {}, {}, 'hidden'],
+      ['reads a slip without a document', {}, { belgeturu: 0, _key_belge: 0 }, '651.5'],
+      ['enters the amount of a copy himself', { isDataCopy: true }, {}, null],
+    ])('%s', async (_, props, record, amount) => {
+      const { form } = await open(props, record);
+      expect(amountIn(form)).toBe(amount);
+    });
+
+    test('changes the rest of such a slip', async () => {
+      const { act, save, app } = await open();
+      await act(['fisno', 'PF2']);
+      expect(await save()).toMatchObject({ fisno: 'PF2' });
+      expect(app.questionTexts.join()).not.toContain('651');
+    });
+
+    test.each<[string, unknown]>([
+      ['belgeturu', 0],
+      ['_key_belge', { _key: 78, fisno: 'FT78' }],
+    ])('enters the amount anew after a change of %s', async (name, value) => {
+      const { act, form, save, app } = await open();
+      await act([name, value]);
+      expect(amountIn(form)).toBeNull();
+      expect(app.messages).toEqual(['Tutar boşaltıldı, yeniden girin.']);
+      await act(['tutar', '700'], ['_key_belge', { _key: 79, fisno: 'FT79' }]);
+      expect(amountIn(form)).toBe('700');
+      expect(await save()).toMatchObject({ tutar: '700', _key_belge: 79 });
+    });
+
+    test('keeps a colleague’s new amount when he changes the day, and with it the rate', async () => {
+      const amounts = ['651.5', '800'];
+      const { body, app } = await saveInTest(
+        ProjectSlipForm.def,
+        { mod: 'Modify', data: { _key: 900 } },
+        {
+          rights: [],
+          rates: { [`${EURO} 2026-02-01`]: '38.5', [`${EURO} 2026-02-02`]: '39' },
+          replies: {
+            ...around.replies,
+            prj_proje_fisi_getir: () => ({ ...stored, tarih: '2026-02-01', tutar: amounts.shift() ?? '800' }),
+            sis_dinamik_ekran_getir: [
+              ...(around.replies!.sis_dinamik_ekran_getir as Page[]),
+              page('Gün', named('prj_proje_fisi', 'date', 'tarih')),
+            ],
+          },
+        },
+        { tarih: '2026-02-02' },
+      );
+      expect(body).toMatchObject({ tarih: '2026-02-02', dovizkuru: '39' });
+      expect(body).not.toHaveProperty('tutar');
+      expect(app.questionTexts.join()).not.toMatch(/651|800/);
+    });
   });
 
   test('belongs to a project', async () => {

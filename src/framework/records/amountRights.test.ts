@@ -34,6 +34,7 @@ test.each([
   ['scf_uretim_fisi_listele', INVOICES, 'tutar birimfiyati', 'miktar fisno'],
   ['scf_hizmetkart_listele', 'gen.scf.scf1100.06', 'miktar', 'fiyat1'],
   ['scf_hizmetkart_listele', INVOICES, 'tutar', 'fiyat1 miktar'],
+  ['per_personel_listele', EMPLOYEE_CARD_RIGHT, 'maas asgariucretli', 'adisoyadi odemeturu'],
   ['per_personel_puantaj_listele', EMPLOYEE_CARD_RIGHT, 'maas sigortamatrahi', 'toplambordrogun'],
 ])('%s without %s', (method, right, hidden, shown) => {
   expect(createHiddenColumnsTest(method, () => true)).toBeUndefined();
@@ -54,6 +55,8 @@ test.each([
   ['used up', 'scf_stokkart_hareket_listele', SLIPS, { tip: 'MLZM_FIS_CIKIS' }],
   ['a service', 'scf_hizmetkart_hareket_listele', INVOICES, { ref_tablo: 'fat', _key_scf_fatura: 5 }],
   ['money from a bank for a project', 'prj_proje_hareket_listele', BANK_AMOUNTS_RIGHT, { belgeturu: '9' }],
+  ['a wage that a project pays', 'prj_proje_hareket_listele', EMPLOYEE_CARD_RIGHT, { belgeturu: '12' }],
+  ['an invoice that a project’s slip repeats', 'prj_proje_fisi_listele', INVOICES, { belgeturu: 4 }],
 ])('among movements of many kinds %s', (_, method, right, row) => {
   const column = 'tutari';
   expect(createHiddenColumnsTest(method, one => one !== right)!(column, row)).toBe(true);
@@ -73,6 +76,11 @@ test.each([
 ])('whoever enters a slip sees what it says: %s', method =>
   expect(createHiddenColumnsTest(method, () => false)).toBeUndefined(),
 );
+
+test('a project’s slip without a document says what somebody has typed', () =>
+  expect(createHiddenColumnsTest('prj_proje_fisi_listele', () => false)!('tutar', { belgeturu: '0' })).toBe(
+    false,
+  ));
 
 test.each([
   ['his own warehouse', 11, false],

@@ -31,15 +31,18 @@ const AMOUNT_COLUMNS =
 const PRICE_COLUMNS = new RegExp(`${AMOUNT_COLUMNS.source}|^(kalem)?doviz(i|turu)?$`);
 /** Running balances, which also tell the amounts of the rows before. */
 const BALANCE_COLUMNS = /^k?bakiye/;
-/** Wages, and what is computed from them: severance pay and years of work together would show the wage. */
-const WAGE_COLUMNS = /^maas$|matrahi$|tazminat|vergisi$|^netihbarkidem$/;
+/**
+ * Wages, who earns the minimum wage, and what is computed from wages: severance pay and years of work together would
+ * show the wage.
+ */
+const WAGE_COLUMNS = /^(maas|asgariucretli)$|matrahi$|tazminat|vergisi$|^netihbarkidem$/;
 
 /**
  * What products have cost can be seen from all documents with which they were bought, so all these rights are needed.
  */
 export const COST_RIGHTS = (['FAT', 'IRS', 'MAL'] as const).map(documentAmountsRight);
 
-/** Right for each kind of document that is booked on a project, by `belgeturu`. Cash slips need none. */
+/** Right for each kind of document that is booked on a project, by `belgeturu`. Those that aren't here need none. */
 const PROJECT_RIGHTS: Record<string, string> = {
   1: documentAmountsRight('TEK'),
   2: documentAmountsRight('SIP'),
@@ -49,9 +52,11 @@ const PROJECT_RIGHTS: Record<string, string> = {
   6: documentAmountsRight('TLP'),
   7: ACCOUNT_AMOUNTS_RIGHT,
   9: BANK_AMOUNTS_RIGHT,
+  // A timesheet costs the employee's wage.
+  12: EMPLOYEE_CARD_RIGHT,
 };
 
-/** Returns the right that a movement's amounts need, by its kind of document; undefined if none. */
+/** Returns the right that the amounts of a movement or project slip need, by its kind of document; undefined if none. */
 function rightForRow(row: Row): string | undefined {
   if (row.belgeturu !== undefined) return PROJECT_RIGHTS[row.belgeturu];
   if (/^MLZM/.test(row.tip)) return documentAmountsRight('MAL');
@@ -100,27 +105,34 @@ export const amountRules: AmountRule[] = [
     columns: new RegExp(`${PRICE_COLUMNS.source}|maliyet`),
     rights: COST_RIGHTS,
   },
-  { methods: /^prj_proje_hareket_/, columns: PRICE_COLUMNS, rights: Object.values(PROJECT_RIGHTS) },
+  // A project's slips repeat the amounts of the documents that they link to.
+  { methods: /^prj_proje_(hareket|fisi)_/, columns: PRICE_COLUMNS, rights: Object.values(PROJECT_RIGHTS) },
   { methods: /^per_(personel|kidem_ihbar)_/, columns: WAGE_COLUMNS, rights: [EMPLOYEE_CARD_RIGHT] },
 ];
 
+interface OpenAmounts {
+  methods: RegExp;
+  columns?: RegExp;
+  /** Also those that are copied from a document whose own amounts the user may not see. */
+  repeatsDocuments?: true;
+}
+
 /**
  * Amounts that no rule hides, on purpose: whoever may open the list or form sees them. `src/amounts.test.ts` fails for
- * an amount that is neither here nor in a rule.
+ * an amount that is neither here nor in a rule, and for one that repeats a hidden amount.
  */
-export const openAmounts: { methods: RegExp; columns?: RegExp }[] = [
+export const openAmounts: OpenAmounts[] = [
   // Whoever enters a slip has to find and correct what he has typed, and whoever collects money what is due.
   { methods: /^scf_(kasaislemleri|kasakart_hareket|doviz_islem|carihesap_fisi|(toplu_)?taksit)_/ },
   { methods: /^bcs_(banka_fisi|ceksenet|cs_bordro)_/ },
-  { methods: /^prj_proje_fisi_/ },
   { methods: /^per_(ekodemekesinti_fisleri|icra_nafaka)_/ },
   // What is sold is told to the customer: prices, rooms, meals, repairs, and what a parcel costs at his door.
   { methods: /^scf_(stok|hizmet)kart_/, columns: /^fiyat\d+$/ },
   { methods: /^ote_(rezervasyonkarti|folyoislem|depozito_fisi|sanalodafisi|hizmetrezkarti)_/ },
   { methods: /^(rst|shy|krg)_/ },
-  // Goods can't leave without their slip.
-  { methods: /^scf_teslimat_fisi_/ },
-  // What was agreed, planned or estimated, and not booked.
+  // Goods can't leave without their slip, which has the prices of their order.
+  { methods: /^scf_teslimat_fisi_/, repeatsDocuments: true },
+  // What was agreed, planned or estimated, and what is left of it.
   { methods: /^scf_malzeme_baglantisi_|^miy_firsat_|^nuv_teklif_/ },
   { methods: /^prj_proje_(listele|getir)/, columns: /^butce$/ },
   { methods: /^(scf_carikart|miy_potansiyel)_(listele|getir)/, columns: /^risklimiti$/ },

@@ -140,6 +140,14 @@ function createAllLines(
   return Object.fromEntries(LINES_FIELDS.map(linesField => [linesField, createLinesFor(linesField)]));
 }
 
+/** Returns what a line is for, with its hours: "Fazla Mesai 12 saat". Undefined if its item has no name. */
+function describeLine(linesField: LinesField, line: TimesheetLine): string | undefined {
+  const name = line[LINE_KINDS[linesField].kindField]?.aciklama;
+  const hours =
+    linesField === EARNINGS && toBigOrZero(line.saat).gt(0) ? ` ${formatNumber(line.saat)} saat` : '';
+  return name && `${name}${hours}`;
+}
+
 /**
  * Returns a warning with the names of all lines that come from a copy's source, because they may be paid twice:
  * "Kopyalandı: Fazla Mesai 12 saat, Avans". It is shown in the question before the save, which can go on. False if
@@ -147,14 +155,28 @@ function createAllLines(
  */
 export function warnAboutCopiedLines(form: TimesheetForm): RuleAnswer {
   const names = LINES_FIELDS.flatMap(linesField =>
-    form.lines(linesField).flatMap((line: TimesheetLine) => {
-      const name = hasKey(line._key) && line[LINE_KINDS[linesField].kindField]?.aciklama;
-      const hours =
-        linesField === EARNINGS && toBigOrZero(line.saat).gt(0) && ` ${formatNumber(line.saat)} saat`;
-      return name ? `${name}${hours || ''}` : [];
-    }),
+    form
+      .lines(linesField)
+      .flatMap((line: TimesheetLine) => (hasKey(line._key) && describeLine(linesField, line)) || []),
   );
   return form.isCopy && names.length > 0 && warning(`Kopyalandı: ${names.join(', ')}`);
+}
+
+/**
+ * Returns a warning with the names of extra earnings that have days or hours but no amount, such as overtime that
+ * somebody has entered who doesn't see wages: "Tutarı girilmemiş: Fazla Mesai 12,5 saat". It is shown in the question
+ * before the save, which can go on. False if there are none, or if this user doesn't see wages either.
+ */
+export function warnAboutUnpaidWork(form: TimesheetForm): RuleAnswer {
+  const names = form
+    .lines(EARNINGS)
+    .filter((line: TimesheetLine) => isPaidByTime(line) && toBigOrZero(line.tutar).eq(0))
+    .map((line: TimesheetLine) => describeLine(EARNINGS, line) || 'Ek Kazanç');
+  return (
+    form.hasRight(EMPLOYEE_CARD_RIGHT) &&
+    names.length > 0 &&
+    warning(`Tutarı girilmemiş: ${names.join(', ')}`)
+  );
 }
 
 const NOT_READ =

@@ -30,6 +30,7 @@ import {
   TIME_FIELDS,
   WAGE_FIELDS,
   warnAboutCopiedLines,
+  warnAboutUnpaidWork,
   withoutOldLeavingDay,
 } from './employeeRule';
 import { timesheetChecks } from './timesheetChecks';
@@ -157,7 +158,7 @@ export const TimesheetForm = defineForm<Timesheet>({
   code: 'Per2001',
   // Shown in the question before a save: a copy for another employee has earnings and deductions of the first one.
   leadingFields: ['_key_per_personel', 'duzenlemetarihi', 'toplamsigortagun', ...LINES_FIELDS],
-  confirmationRules: [warnAboutUnpaidLeaves, warnAboutCopiedLines],
+  confirmationRules: [warnAboutUnpaidLeaves, warnAboutCopiedLines, warnAboutUnpaidWork],
   title: 'Puantaj Kartı',
   template: ['per2001', 'SHS'],
   api: 'per_personel_puantaj',
