@@ -426,7 +426,7 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
     const box = document.setup.isCashInvoice && shownValueOf(document, '_key_scf_kasa');
     return box && `${translate._(paidLaterPlan(document) ? 'Nakit ödenirse kasa' : 'Kasa')}: ${box}`;
   },
-  // Also for returns, of which more can have been scanned than was selected.
+  // Also for returns, of which more or less can have been scanned than was selected.
   warnOfDeliveryDifferences,
   ({ session, findReturnProblem }) => session.lines.map(line => warning(findReturnProblem(line))),
   document =>

@@ -25,6 +25,7 @@ import {
 } from '@/documents/documentSetup';
 import { convertToReturnRate } from '@/documents/form/exchangeRates';
 import { deleteLine } from '@/documents/lines/lineChanges';
+import { countReplacedLine } from '@/documents/scan/deliveryCheck';
 import { addLinesWithMaterials, type LineToAdd } from '@/documents/scan/scannedCodes';
 import { isSameValue } from '@/framework/sending/compare';
 import { callWithRetry, confirm } from '@/framework/session/editContext';
@@ -322,7 +323,7 @@ function isSameGoods(a: Partial<AnyDocumentLine>, b: Partial<AnyDocumentLine>): 
 export function linesReturnedTwice(
   { setup, session }: DocumentContext,
   added = session.state.lineIds,
-): [LineId, Row][] {
+): [LineId, AnyDocumentLine][] {
   const isFromSale = (line: Row) => hasRef(line[returnedLineField(setup)]);
   const fromSale = added.map(id => session.findLine(id) ?? {}).filter(isFromSale);
   return [...session.linesById()].filter(
@@ -332,14 +333,17 @@ export function linesReturnedTwice(
 
 /**
  * Asks for each product that is returned twice now whether to delete its earlier line, which was scanned, and deletes
- * it on the server. `added`: the new lines.
+ * it on the server. What it had still counts as scanned. `added`: the new lines.
  */
 async function offerToDeleteScannedLines(context: DocumentContext, added: LineId[]): Promise<void> {
   for (const [id, line] of linesReturnedTwice(context, added)) {
     const question = translate._('Bu ürün belgede zaten vardı. Önceki satır silinsin mi?');
     const text = `${lineName(line)}: ${formatNumber(toBigOrZero(line.miktar))}\n${question}`;
-    if (await confirm(context.app, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))
-      await deleteLine(context, id);
+    if (
+      (await confirm(context.app, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır'])) &&
+      (await deleteLine(context, id))
+    )
+      countReplacedLine(context, line);
   }
 }
 

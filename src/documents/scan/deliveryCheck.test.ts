@@ -79,8 +79,39 @@ const sizesOf = (demo: ReturnType<typeof createDemoCompany>): string[] => {
   return demo.fetchResult('scf_stokkart_getir', { key: _key }).m_varyantlar.map((one: Row) => one.barkod);
 };
 
+/** The serials or lots on each line, with their quantities. */
+const numbers = ({ session }: OpenDocument) =>
+  session.lines.map(({ m_seriler = [] }) =>
+    m_seriler.map(({ numarasi, miktar }: Row) => `${numarasi} ${Number(miktar)}`),
+  );
+
 describe.each([1, 2])('in company %i', n => {
   const demo = createDemoCompany('demo', n);
+  /** The numbers of a product's serials or lots. */
+  const numbersOf = (list: string, stock: string): string[] => {
+    const { _key } = demo.findRow('scf_stokkart', 'stokkartkodu', stock);
+    const filters = [{ field: '_key_kalemturu', operator: '=', value: _key }];
+    return demo.fetchResult(list, { filters, limit: 9 }).map(({ numarasi }: Row) => numarasi);
+  };
+  /** Opens a return, scans codes into it, and then selects all that a document has, which it stores before. */
+  const giveBack = async (
+    { open, scan, store }: ReturnType<typeof at>,
+    deal: OpenDocument,
+    into: string,
+    codes: [no: string, miktar: string][] = [],
+  ): Promise<OpenDocument> => {
+    const { type, kind } = deal.setup;
+    const { _key } = await store(deal, kind.table);
+    const filters = [{ field: `_key_${kind.table}`, operator: '=', value: _key }];
+    const rows: Row[] = demo.fetchResult(`${kind.table}_listele_ayrintili`, { filters });
+    const back = await open(type, into);
+    await scan(back, ...codes);
+    await back.addSelectedRows(
+      rows.map(row => ({ ...row, selectedMiktar: row.miktar, selectedBirim: 'satir' })),
+      { parameters: { isIade: true } },
+    );
+    return back;
+  };
   const [box, piece, pen, lamp] = [
     codeOf(demo, 'KRT-004', 1),
     codeOf(demo, 'KRT-004'),
@@ -236,24 +267,8 @@ describe.each([1, 2])('in company %i', n => {
 
   test('lots and serials from another warehouse are checked one by one; the line keeps those that have come', async () => {
     const { open, store } = at(demo, { 'Belgede Var': 'Kontrol' });
-    const numbers = (one: OpenDocument) =>
-      one.session.lines.map(({ m_seriler = [] }) =>
-        m_seriler.map(({ numarasi, miktar }: Row) => `${numarasi} ${Number(miktar)}`),
-      );
-    const cheese = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT')._key;
-    const [first, second] = demo
-      .fetchResult('scf_lot_listele', {
-        filters: [{ field: '_key_kalemturu', operator: '=', value: cheese }],
-        limit: 9,
-      })
-      .map(({ numarasi }: Row) => numarasi);
-    const reader = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI')._key;
-    const [serial, other] = demo
-      .fetchResult('scf_seri_listele', {
-        filters: [{ field: '_key_kalemturu', operator: '=', value: reader }],
-        limit: 9,
-      })
-      .map(({ numarasi }: Row) => numarasi);
+    const [first, second] = numbersOf('scf_lot_listele', 'OZL-LOT') as [string, string];
+    const [serial, other] = numbersOf('scf_seri_listele', 'OZL-SERI') as [string, string];
     const slip = await open('MAL', '1');
     const target = demo.fetchResult('sis_depo_listele').at(-1);
     await slip.session.changeHeader('_key_sis_sube_dest', target._key_sis_sube);
@@ -287,6 +302,99 @@ describe.each([1, 2])('in company %i', n => {
     expect(await counted(note)).toEqual([]);
     await store(note, 'scf_irsaliye');
     expect(left()[0]).toBe(0);
+  });
+
+  test.each([
+    ['FAT', '3', '8'],
+    ['FAT', '2', '7'],
+    ['FAT', '1', '6'],
+    ['IRS', '3', '8'],
+  ] as const)(
+    'what is scanned into a return has come back, by weight at once, the rest if the user says so: %s %s',
+    async (type, from, into) => {
+      const company = at(demo);
+      const deal = await company.open(type, from);
+      await company.scan(deal, ['2700042150000', '1'], [pen, '4'], [lamp, '2']);
+      const back = await giveBack(company, deal, into);
+      expect([many(back), await counted(back)]).toEqual([[15, 4, 2], []]);
+      await company.scan(back, ['2700042028500', '1'], ['2700042020000', '1'], [pen, '4'], [pen, '-1']);
+      expect([many(back), await counted(back)]).toEqual([
+        [4.85, 4, 2],
+        [
+          expect.stringMatching(/: 4 Adet kaydedilecek, 3 okutuldu \[Okutulanı Yaz\]$/),
+          expect.stringMatching(/: 2 Adet kaydedilecek, 0 okutuldu \[Okutulanı Yaz\]$/),
+        ],
+      ]);
+      expect(await writeRead(back)).toEqual([
+        expect.stringMatching(/: 3 Adet yazıldı$/),
+        expect.stringMatching(/: belgeden çıkarıldı$/),
+      ]);
+      expect([many(back), await counted(back)]).toEqual([[4.85, 3], []]);
+      await back.leave();
+    },
+  );
+
+  test('lots and serials that are scanned into a return have come back, also one that was sold another time', async () => {
+    const company = at(demo);
+    const [first, second] = numbersOf('scf_lot_listele', 'OZL-LOT') as [string, string];
+    const [serial, other, older] = numbersOf('scf_seri_listele', 'OZL-SERI') as [string, string, string];
+    const lot = (no: string, miktar: string) => ({ no, miktar, turu: 'L' });
+    const device = (no: string) => ({ no, miktar: '1', turu: 'S' });
+    const sale = await company.open('FAT', '3');
+    for (const row of [lot(first, '10'), lot(second, '24'), device(serial), device(other)])
+      await sale.enterCodes('multi_serial', [row]);
+    const back = await giveBack(company, sale, '8');
+    expect([numbers(back), await counted(back)]).toEqual([numbers(sale), []]);
+    for (const row of [lot(first, '4'), device(serial), device(older)])
+      await back.enterCodes('multi_serial', [row]);
+    expect(await counted(back)).toEqual([
+      expect.stringMatching(/: 34 \S+ kaydedilecek, 4 okutuldu \[Okutulanı Yaz\]$/),
+      expect.stringMatching(/: 3 \S+ kaydedilecek, 2 okutuldu \[Okutulanı Yaz\]$/),
+      expect.stringMatching(/: en fazla 2 iade edilebilir/),
+    ]);
+    await writeRead(back);
+    expect([numbers(back), await counted(back)]).toEqual([
+      [[`${first} 4`], [`${serial} 1`, `${older} 1`]],
+      [],
+    ]);
+    await back.leave();
+  });
+
+  test('what was scanned before its sale was selected has come back, too', async () => {
+    const company = at(demo, { 'Uyarı!': 'Evet' });
+    const deal = await company.open('FAT', '3');
+    await company.scan(deal, ['2700042150000', '1'], [small, '3'], [large, '2']);
+    const back = await giveBack(company, deal, '8', [
+      ['2700042048500', '1'],
+      [small, '1'],
+    ]);
+    expect([many(back), await counted(back)]).toEqual([
+      [15, 5],
+      [
+        expect.stringMatching(/: 15 Kilogram kaydedilecek, 4,85 okutuldu \[Okutulanı Yaz\]$/),
+        expect.stringMatching(/: 3 Adet kaydedilecek, 1 okutuldu \[Okutulanı Yaz\]$/),
+        expect.stringMatching(/: 2 Adet kaydedilecek, 0 okutuldu \[Okutulanı Yaz\]$/),
+      ],
+    ]);
+    await back.leave();
+  });
+
+  test('goods that came back with a dispatch note aren’t credited twice if they are scanned into its invoice', async () => {
+    const company = at(demo);
+    const deal = await company.open('IRS', '3');
+    await company.scan(deal, [pen, '4']);
+    const note = await giveBack(company, deal, '8');
+    await note.session.changeHeader('fisno', 'A-2');
+    await note.save();
+    const invoice = await company.open('FAT', '8');
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([demo.findRow('scf_irsaliye', 'fisno', 'A-2')]);
+    await runDocumentAction(invoice, 'irsaliye');
+    await company.scan(invoice, [pen, '3']);
+    expect([many(invoice), await counted(invoice)]).toEqual([
+      [4],
+      [expect.stringMatching(/: 4 Adet kaydedilecek, 3 okutuldu$/)],
+    ]);
+    await invoice.leave();
   });
 
   test('a size that is returned with its sale and also scanned is paid back once', async () => {

@@ -6,7 +6,7 @@ import type { BarcodeResult, ScannedVariant } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { type CallOutcome, rowsOf } from '@/core/webservice';
 import type { DocumentContext } from '@/documents/documentContext';
-import { hasRef, isNewOrCopy, keyTextOf, returnedLineField } from '@/documents/documentSetup';
+import { hasRef, isNewOrCopy, keyTextOf, returnedLineField, sameRef } from '@/documents/documentSetup';
 import { lineLockOf, quantityCheckParameter } from '@/documents/form/fieldStates';
 import {
   lookupFailure,
@@ -31,6 +31,7 @@ import {
   productOrServiceOf,
 } from '@/framework/session/lineInfo';
 import type { LineChange } from '@/framework/session/localRecord';
+import { CARDS_FIELD } from '@/framework/session/syncedRecord';
 import { isIncoming } from './codeCollection';
 import { setDetailQuantities } from './lineReductions';
 
@@ -39,7 +40,7 @@ import { setDetailQuantities } from './lineReductions';
  * Stored with the document's draft. Devices store it, so its fields keep their names.
  */
 export interface DeliveryCheck {
-  /** True: scans count what has come. False: they add further pieces. */
+  /** True: scans count what has come. False: they add further pieces. On returns they count whatever stands here. */
   checks: boolean;
   /** Scanned quantity in main units, by `countIdOf`. */
   read: Record<string, string>;
@@ -117,6 +118,12 @@ interface ExpectedGoods {
   }[];
 }
 
+/** Returns whether goods go back to whom they came from, whether they were sold or bought. */
+const isReturn = ({ setup }: Pick<DocumentContext, 'setup'>): boolean => !!setup.subKind?.returnOf;
+/** Returns whether scans check expected goods: always on returns. Undefined as long as the user hasn't been asked. */
+const areScansChecks = (context: DocumentContext): boolean | undefined =>
+  isReturn(context) || context.deliveryCheck.get()?.checks;
+
 /** Returns false for services. */
 export const isProductLine = ({ kalemturu }: { kalemturu?: string }): boolean =>
   !kalemturu || kalemturu === 'MLZM';
@@ -144,24 +151,34 @@ const quantitiesByNumber = (line?: AnyDocumentLine): Map<string, Big> =>
 
 /**
  * Returns the serials and lots that the line came with, with their quantities, by number: those that it had when the
- * document was opened, or that a dispatch note has brought. Empty for lines from an order, whose numbers are only
- * chosen here.
+ * document was opened, or that a dispatch note or, on a return, the sale has brought. Empty for lines from an order,
+ * whose numbers are only chosen here.
  */
 function deliveredNumbersOf(context: DocumentContext, id: LineId, line: AnyDocumentLine): Map<string, Big> {
-  if (cameWithDocument(context, id)) return quantitiesByNumber(context.session.findLineAtOpen(id));
-  return hasRef(line._key_scf_irsaliye_kalemi) ? quantitiesByNumber(line) : new Map();
+  const { setup, session } = context;
+  const lineAtOpen = session.findLineAtOpen(id);
+  if (cameWithDocument(context, id)) return quantitiesByNumber(lineAtOpen);
+  if (hasRef(line._key_scf_irsaliye_kalemi)) return quantitiesByNumber(line);
+  if (!isReturn(context)) return new Map();
+  const link = returnedLineField(setup);
+  const addedLines: Row[] = session.editLogWithUnanswered.steps.flatMap(
+    ({ fields }) => fields[CARDS_FIELD] ?? [],
+  );
+  const before = lineAtOpen ?? addedLines.findLast(row => sameRef(row[link], line[link]));
+  return quantitiesByNumber({ ...line, m_seriler: before?.m_seriler });
 }
 
 /**
  * Returns whether scans of the line's product can check it instead of adding more: it comes from an order or a dispatch
- * note, or was in a stored document that brings goods in. On a return only if it was made from a sale. Never for
- * services.
+ * note, or was in a stored document that brings goods in. On a return only if it was made from a sale or a dispatch
+ * note. Never for services.
  */
 function isExpected(context: DocumentContext, id: LineId, line: AnyDocumentLine): boolean {
-  const { setup } = context;
   if (!isProductLine(line)) return false;
-  if (setup.subKind?.returnOf) return hasRef(line[returnedLineField(setup)]);
-  return isFromOrder(line) || hasRef(line._key_scf_irsaliye_kalemi) || cameWithDocument(context, id);
+  if (hasRef(line._key_scf_irsaliye_kalemi)) return true;
+  return isReturn(context)
+    ? hasRef(line[returnedLineField(context.setup)])
+    : isFromOrder(line) || cameWithDocument(context, id);
 }
 
 /**
@@ -240,7 +257,7 @@ export async function askIfScansAdd(
   changes: LineChange<AnyDocumentLine>[],
   before: Map<LineId, AnyDocumentLine>,
 ): Promise<boolean | undefined> {
-  if (context.deliveryCheck.get() || context.setup.subKind?.returnOf) return true;
+  if (context.deliveryCheck.get() || isReturn(context)) return true;
   const expected = expectedGoodsIn(context, before);
   const addsToExpected = ({ line, addedQuantity }: LineChange<AnyDocumentLine>) =>
     addedQuantity.gt(0) && expectedVariantsOf(expected, productKeyOf(line)).length > 0;
@@ -308,6 +325,43 @@ function arrivedQuantity(context: DocumentContext, goods: string, expected: Expe
 }
 
 /**
+ * Returns whether the weight on a label is written into the document at once: for goods from an order, and for those
+ * that were selected for a return. Not if these are from several sales or were in a stored return: then nobody knows
+ * yet which line further labels belong to, or which labels were scanned before.
+ */
+const isPaidByWeight = (
+  context: DocumentContext,
+  { line, lines: [first, another] }: ExpectedGoods,
+): boolean =>
+  isFromOrder(line) || (isReturn(context) && !another && !context.session.findLineAtOpen(first!.id));
+
+/** Adds to the scanned quantity, in main units, and returns what it is now. The document stays as it is. */
+function countScanned(
+  context: DocumentContext,
+  goods: Pick<CountedGoods, 'goods' | 'no'>,
+  addedQuantity: Big,
+): Big {
+  const { read = {}, ...before } = context.deliveryCheck.get() ?? { checks: false };
+  const total = addedQuantity.plus(scannedQuantity(context, goods));
+  context.deliveryCheck.set({ ...before, read: { ...read, [countIdOf(goods)]: total.toFixed() } });
+  return total;
+}
+
+/**
+ * Counts the goods of a line that was scanned into a return and then deleted, because the line of their sale has taken
+ * its place.
+ */
+export function countReplacedLine(context: DocumentContext, line: AnyDocumentLine): void {
+  const numbers = quantitiesByNumber(line);
+  const [product] = goodsInLine(line) as [string];
+  for (const [no, quantity] of numbers) countScanned(context, { goods: product, no }, quantity);
+  if (numbers.size) return;
+  const variants: Row[] = line.m_varyantlar?.length ? line.m_varyantlar : [{ miktar: line.anamiktar }];
+  for (const [at, goods] of goodsInLine(line).entries())
+    countScanned(context, { goods }, toBigOrZero(variants[at]!.miktar));
+}
+
+/**
  * Adds to the scanned quantity, and returns the result for the scan log: "Siparişten gelen: 8 / 10". The document stays
  * as it is, except for weighed goods, whose weight is what is paid: "10 → 9,8". "" if they aren't in the document any
  * more. `addedQuantity`: in scanned units, below 0 to take some back.
@@ -317,18 +371,18 @@ async function addToCount(
   counted: CountedGoods,
   addedQuantity: Big,
 ): Promise<string> {
-  const { deliveryCheck } = context;
   const { goods, no, holds, isWeighed } = counted;
-  const { read = {}, ...before } = deliveryCheck.get() ?? { checks: false };
-  const total = addedQuantity.times(holds).plus(scannedQuantity(context, counted));
-  deliveryCheck.set({ ...before, read: { ...read, [countIdOf(counted)]: total.toFixed() } });
+  const total = countScanned(context, counted, addedQuantity.times(holds));
   const expected = expectedGoodsIn(context).get(goods);
   if (!expected) return '';
   if (no)
     return [total, expected.deliveredNumbers.get(no) ?? new Big(0)]
       .map(many => formatNumber(many))
       .join(' / ');
-  if (isWeighed && canChangeQuantity(context, goods, expected)) await writeScannedQuantity(context, goods);
+  // On a return the line would be deleted with the price of its sale, and the next label couldn't bring it back.
+  const isLineKept = total.gt(0) || !isReturn(context);
+  if (isWeighed && isLineKept && canChangeQuantity(context, goods, expected))
+    await writeScannedQuantity(context, goods);
   const expectedNow = expectedGoodsIn(context).get(goods)?.quantity ?? new Big(0);
   const isWritten = isWeighed && expectedNow.eq(total);
   const { texts } = formatInOneUnit(expected.line, total, isWritten ? expected.quantity : expectedNow);
@@ -358,24 +412,33 @@ export async function correctCheckedQuantity(
 }
 
 /**
- * Counts scanned serials and lots that the document's goods came with, but none on returns. A lot without a quantity
- * counts as all that is left of it. Before the first one asks the user, once for the document, whether scans check or
+ * Returns whether a code such as "-1" takes goods out of a return that were selected for it. If any of them were
+ * scanned, it takes back a scan.
+ */
+const removesSelected = (
+  context: DocumentContext,
+  { miktar }: ScanEntry,
+  counted: Pick<CountedGoods, 'goods' | 'no'>[],
+): boolean =>
+  isReturn(context) && toBigOrZero(miktar).lt(0) && !counted.some(one => scannedQuantity(context, one).gt(0));
+
+/**
+ * Counts scanned serials and lots that the document's goods came with. A lot without a quantity counts as all that is
+ * left of it. Before the first one asks the user, once for the document and never on returns, whether scans check or
  * add; if he leaves, it is in `failedCodes`.
  */
 export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
-  const expected = context.setup.subKind?.returnOf
-    ? new Map<string, ExpectedGoods>()
-    : expectedGoodsIn(context);
+  const expected = expectedGoodsIn(context);
   for (const entry of rows) {
     const no = String(entry.no).trim();
     const [goods, expectedItem] =
       [...expected].find(([, { deliveredNumbers }]) => deliveredNumbers.has(no)) ?? [];
+    const isCheck = areScansChecks(context);
     const isAdded =
       !expectedItem ||
-      (context.deliveryCheck.get()
-        ? !context.deliveryCheck.get()!.checks
-        : await askIfCodesAdd(context, expected, expectedItem.line));
+      removesSelected(context, entry, [{ goods: goods!, no }]) ||
+      (isCheck === undefined ? await askIfCodesAdd(context, expected, expectedItem.line) : !isCheck);
     if (isAdded) result.codesToAdd.push(entry);
     else if (isAdded === undefined) result.failedCodes.push({ entry });
     else {
@@ -401,9 +464,8 @@ export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEn
  */
 export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
-  const isReturn = !!context.setup.subKind?.returnOf;
-  const { checks: isCheck, ordered } = context.deliveryCheck.get() ?? {};
-  let expected = isReturn || isCheck ? expectedGoodsIn(context) : new Map<string, ExpectedGoods>();
+  const { ordered } = context.deliveryCheck.get() ?? {};
+  let expected = areScansChecks(context) ? expectedGoodsIn(context) : new Map<string, ExpectedGoods>();
   if (!expected.size && !ordered) return { ...result, codesToAdd: rows };
   for (const entry of rows) {
     const args = { barkodtipi: 'BARKOD', barkodlist: [entry.no] };
@@ -416,8 +478,9 @@ export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[])
     const restored = await restoreOrderLines(context, goodsIds);
     if (restored) expected = expectedGoodsIn(context);
     const isThere = goodsIds.every(goods => expected.has(goods));
-    // On a return another variant is added without a sale, and "-1" removes what was picked.
-    const isOther = isReturn && (!isThere || toBigOrZero(entry.miktar).lt(0));
+    const counted = goodsIds.map(goods => ({ goods }));
+    // On a return another variant is added without a sale.
+    const isOther = (isReturn(context) && !isThere) || removesSelected(context, entry, counted);
     if (answer.state === 'unknown') result.failedCodes.push({ ...lookupFailure(answer), entry });
     else if (restored && restored.state !== 'done')
       result.failedCodes.push({ ...lookupFailure(restored), entry });
@@ -429,11 +492,12 @@ export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[])
       const weight = parseWeight(String(entry.no), found);
       for (const [at, size] of variants.entries()) {
         const goods = goodsIds[at]!;
-        const { line, name } = expected.get(goods)!;
+        const expectedItem = expected.get(goods)!;
+        const { line, name } = expectedItem;
         // Quantities of variants are in the main unit.
         const isSize = size.miktar !== undefined;
         const holds = isSize ? '1' : mainUnitsPerUnit(unit).toFixed();
-        const isWeighed = !!weight && isFromOrder(line);
+        const isWeighed = !!weight && isPaidByWeight(context, expectedItem);
         const of: CountedGoods = { goods, holds, ...(isWeighed && { isWeighed }) };
         const many = toBigOrZero(entry.miktar).times(size.miktar ?? weight ?? 1);
         result.logEntries.push({
@@ -606,12 +670,12 @@ async function writeScannedQuantity(context: DocumentContext, goods: string): Pr
 
 /**
  * Returns the warnings for the question before a save: each product of which more or less was scanned than the document
- * has (on returns only more) and, if scans check, products that nobody expected. A button there writes the scanned
- * quantity into the document; without it the document's own is saved. [] if nothing differs.
+ * has and, except on returns, products that nobody expected. A button there writes the scanned quantity into the
+ * document; without it the document's own is saved. [] if nothing differs, or nothing was to be checked by scans.
  */
 export function warnOfDeliveryDifferences(context: DocumentContext): readonly RuleAnswer[] {
-  const { checks } = context.deliveryCheck.get() ?? {};
-  const isReturn = !!context.setup.subKind?.returnOf;
+  // A return into which nothing was scanned has no answer to a question either.
+  if (!context.deliveryCheck.get() || !areScansChecks(context)) return [];
   const expected = expectedGoodsIn(context);
   const isAnyRead = [...expected].some(([goods, expectedItem]) =>
     arrivedQuantity(context, goods, expectedItem).gt(0),
@@ -619,11 +683,7 @@ export function warnOfDeliveryDifferences(context: DocumentContext): readonly Ru
   const differences = [...expected].flatMap(([goods, expectedItem]) => {
     const arrived = arrivedQuantity(context, goods, expectedItem);
     // A piece can be an endless fraction of its box, such as a third.
-    if (
-      arrived.eq(expectedItem.quantity.round(6)) ||
-      !(checks || (isReturn && arrived.gt(expectedItem.quantity)))
-    )
-      return [];
+    if (arrived.eq(expectedItem.quantity.round(6))) return [];
     const { unit, texts } = formatInOneUnit(expectedItem.line, expectedItem.quantity, arrived);
     const r = [expectedItem.name, `${texts[0]} ${unit}`.trim(), texts[1]!];
     const writeAction = { text: 'Okutulanı Yaz', apply: () => writeScannedQuantity(context, goods) };
@@ -636,7 +696,7 @@ export function warnOfDeliveryDifferences(context: DocumentContext): readonly Ru
       isAnyRead && canChangeQuantity(context, goods, expectedItem) && !written.eq(expectedItem.quantity);
     return warning(text.filter(Boolean).join(', '), canWrite ? writeAction : undefined);
   });
-  return [...differences, ...(checks ? warnOfUnexpectedLines(context) : [])];
+  return isReturn(context) ? differences : [...differences, ...warnOfUnexpectedLines(context)];
 }
 
 /**
