@@ -4,6 +4,7 @@ import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
 import type { Promotion } from '@/core/records/documents';
 import { grantRights } from '@/core/testing';
+import { detailName } from '@/framework/session/lineInfo';
 import { createFooterEditor } from '../lines/FooterItemScreen';
 import { deleteFooter } from '../lines/lineChanges';
 import { createLineEditor } from '../lines/lineEditor';
@@ -148,6 +149,38 @@ test('the promotion that is taken back while a line above it is being deleted is
   expect(session.state.lineIds).toEqual([second, third]);
   await document.leave();
 });
+
+test.each([
+  ['a line, one read twice', true, 'BO20261002', []],
+  ['a line, one of other goods', true, 'PEY-3', ['PEY-3']],
+  ['all lines, one read twice', false, 'BO20261002', []],
+  ['all lines, one unknown', false, 'BO-9', ['BO-9']],
+  ['all lines, one refused without being named', false, 'PEY-3', ['PEY-3']],
+])(
+  'of many serials for %s, only what isn’t in the document is still to be entered',
+  async (_, isForLine, odd, left) => {
+    grantRights();
+    const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '1' } });
+    const { session, scanQueue } = document;
+    const key = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI')._key;
+    await session.addLines([{ kalem_turu: 'MLZM', key, miktar: '2' }]);
+    const lists: Row[][] = [];
+    jest.spyOn(navigation, 'openScreen').mockImplementation(async (_screen, { rows }: any) => {
+      lists.push(rows.get());
+      if (lists.length > 1) return undefined;
+      rows.set([odd, 'BO20261002', 'BO20261001'].map(no => ({ no, miktar: '1', turu: 'S' })));
+      return { kind: 'multi_serial', rows: rows.get().toReversed() } as any;
+    });
+    const line = isForLine ? session.state.lineIds[0] : undefined;
+    await document.bulkEntry.collectCodes('Toplu Seri', { type: 'Seri' }, line);
+    expect(session.lines.map(({ m_seriler }) => m_seriler!.map(detailName))).toEqual([
+      ['BO20261001', 'BO20261002'],
+    ]);
+    const stillThere = [...lists.slice(1).flat(), ...scanQueue.codes.get().map(({ entry }) => entry)];
+    expect(stillThere.map(({ no }) => no)).toEqual(left);
+    await document.leave();
+  },
+);
 
 test('serials that were chosen without a connection are still there, to be sent again', async () => {
   const { document, list } = await openTracked();

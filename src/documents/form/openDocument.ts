@@ -30,6 +30,7 @@ import {
   collectConfirmationLines,
   confirmationTexts,
 } from '@/framework/question/confirmationRules';
+import type { EntryFailure } from '@/framework/session/bulkEntry';
 import { confirm, showWarnings } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ReplayResult } from '@/framework/session/editReplay';
@@ -323,9 +324,9 @@ export class OpenDocument extends SessionRecord<
   /**
    * Sends scanned codes to the document, or to one of its lines, and asks the user what they bring up, such as
    * variants. Returns true if at least some are in; those that were refused go back to the scan queue with the reason.
-   * If none is in, returns why, and the caller keeps them. Saves nothing.
+   * If none is in, or some of a line's codes aren't, returns why, and the caller keeps those. Saves nothing.
    */
-  async enterCodes(kind: CodeKind, rows: Row[], line?: LineId): Promise<true | ScanFailure> {
+  async enterCodes(kind: CodeKind, rows: Row[], line?: LineId): Promise<true | EntryFailure> {
     const { scanQueue, setup } = this;
     this.overview.areLinesScanned = true;
     const scanned = await addScannedCodes(this.context, kind, rows, {
@@ -348,6 +349,9 @@ export class OpenDocument extends SessionRecord<
       scanQueue.restore([{ kind, entry, text, state: 'failed', reason: scanned.missingText, partly: true }]);
     }
     const refused = scanned.refusedCodes ?? [];
+    // The queue doesn't know lines. The codes are copied, as the draft leaves out those that were sent.
+    if (line !== undefined && refused.length)
+      return { codesLeft: refused.map(({ entry }) => ({ ...entry })) };
     scanQueue.restore(refused.map(one => ({ kind, ...one, state: 'failed' })));
     const { isAccepted, reason, isLoginLost, unsent } = scanned;
     return isAccepted || { reason, isLoginLost, unsent };

@@ -12,6 +12,7 @@ import { chooseLineAction } from '@/framework/form/lineMenu';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
+import { codesLeftOf } from '@/framework/session/bulkEntry';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, mainUnitName, productOrServiceOf } from '@/framework/session/lineInfo';
 import { quantityLackingLots } from '@/framework/session/lotQuantities';
@@ -174,10 +175,11 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
       right: 'scf.scf2400.00',
       run: async () => {
         const rows = await selectSerialsOrLots(name, await fetchTrackedLine());
+        if (!rows.length) return;
         const enter = () => document.enterCodes('multi_serial', rows, id);
+        const left = codesLeftOf(await document.changeQueue.enqueue(nextTimestamp(), enter), rows);
         // What wasn't added is shown in the page for codes, to be sent again.
-        if (rows.length && (await document.changeQueue.enqueue(nextTimestamp(), enter)) !== true)
-          await collect(rows);
+        if (left.length) await collect(left);
       },
     },
     { key: `Toplu${name}`, text: `Toplu ${name}`, run: () => collect() },

@@ -2,6 +2,7 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react-nativ
 import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { webservice } from '@/core/webservice';
+import { DialogHost } from '@/ui/dialogs/dialogs';
 import { CollectCodesScreen } from './CollectCodesScreen';
 
 // Rows are only drawn where there is a screen to measure. As in the real list, they stay as they are while nothing that
@@ -23,8 +24,11 @@ async function open(type: 'Seri' | 'Lot', ...numbers: string[]) {
   const line = { type: 'IRS', turu: '3', productKey: 7, warehouseKey: 1, lots } as const;
   const rows = new Observable(numbers.map(no => (type === 'Lot' ? { no } : { no, miktar: '1' })));
   await render(
-    <CollectCodesScreen componentId="a" title={`Toplu ${type}`} parameters={{ type, line }} rows={rows} />,
+    <DialogHost>
+      <CollectCodesScreen componentId="a" title={`Toplu ${type}`} parameters={{ type, line }} rows={rows} />
+    </DialogHost>,
   );
+  return rows;
 }
 
 test('a lot shows how much it takes once the server has said how much the warehouse holds', async () => {
@@ -38,6 +42,13 @@ test('a lot shows how much it takes once the server has said how much the wareho
 test('a serial shows the unit of its line', async () => {
   await open('Seri', 'BO-1');
   expect(screen.getByText('1 Adet')).toBeTruthy();
+});
+
+test('of a serial that was read twice "Sil" removes one', async () => {
+  const rows = await open('Seri', 'BO-2', 'BO-1', 'BO-1');
+  await fireEvent.press(screen.getAllByText('BO-1')[1]!);
+  await fireEvent.press(await screen.findByText('Sil'));
+  await waitFor(() => expect(rows.get().map(({ no }) => no)).toEqual(['BO-2', 'BO-1']));
 });
 
 test('"Kaydet" asks for no quantity before the server has said what the lots hold', async () => {

@@ -102,7 +102,11 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
   async function openRowMenu({ no, miktar: value }: CollectedCode) {
     const change = mode === 'Seri' ? [] : [{ key: 'miktar', text: 'Miktar' }];
     const entry = await pickMenuEntry('İşlem Seçiniz', [...change, { key: 'delete', text: 'Sil' }]);
-    if (entry?.key === 'delete') collectedCodes.set(collectedCodes.get().filter(row => row.no !== no));
+    if (entry?.key === 'delete') {
+      // A serial that was read twice has two rows.
+      const at = collectedCodes.get().findIndex(row => row.no === no);
+      collectedCodes.set(collectedCodes.get().filter((_, index) => index !== at));
+    }
     const miktar =
       entry?.key === 'miktar' &&
       (await askForNumberOnKeypad({ title: no, value, decimals: decimalsFor('miktar') }));

@@ -25,7 +25,7 @@ import {
   showWarnings,
 } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
+import { lineDetails, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import type { LineChange } from '@/framework/session/localRecord';
 import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog';
 import { playErrorSound } from '@/platform/sound';
@@ -68,6 +68,20 @@ function findRefusedCode(rows: ScanEntry[], reason: string): RefusedCode | undef
   const named = rows.filter(({ no = '' }) => no.length > 2 && reason.includes(no));
   const [entry] = named.sort((a, b) => b.no!.length - a.no!.length);
   return entry && { entry, reason };
+}
+
+/**
+ * Returns the codes of a call that the server has refused, each with its error text: those that the texts name and, if
+ * one names none, all serials that aren't in the document. Leaves out serials that are: they were read twice.
+ */
+function findRefusedCodes({ session }: DocumentContext, rows: ScanEntry[], reasons: string[]): RefusedCode[] {
+  const named = reasons.map(reason => findRefusedCode(rows, reason)).filter(one => !!one);
+  const unclear = reasons.find(reason => named.every(one => one.reason !== reason));
+  const others = rows.filter(row => row.turu === 'S' && named.every(({ entry }) => entry !== row));
+  const serials = new Set(session.lines.flatMap(line => lineDetails(line).map(({ name }) => name)));
+  return [...named, ...(unclear ? others.map(entry => ({ entry, reason: unclear })) : [])].filter(
+    ({ entry: { turu, no = '' } }) => turu !== 'S' || !serials.has(no),
+  );
 }
 
 /** A line as the server takes it in. It fills in all that is missing, such as the price. */
@@ -497,12 +511,14 @@ async function sendScannedCodes(
   const changes = session.linesChangedSince(before);
   const refused = collectTexts(reply.errors);
   const errors = [...refused, ...missingCodes.map(({ reason }) => reason)];
-  // Of many codes the user must know which are missing. Those of one line can't be sent again without it.
-  const isPartlyAdded = rows.length > 1 && changes.length > 0 && options.line === undefined;
-  const refusedCodes = isPartlyAdded
-    ? [...refused.map(reason => findRefusedCode(rows, reason)).filter(one => !!one), ...missingCodes]
-    : [];
-  const otherErrors = errors.filter(reason => refusedCodes.every(one => one.reason !== reason));
+  // Of many codes the user must know which are missing.
+  const isPartlyAdded =
+    rows.length > 1 && (changes.length > 0 || serialsAddedSince(context, before).length > 0);
+  const refusedCodes = isPartlyAdded ? [...findRefusedCodes(context, rows, refused), ...missingCodes] : [];
+  // A list of one line's codes shows no reasons.
+  const otherErrors = errors.filter(
+    reason => options.line !== undefined || refusedCodes.every(one => one.reason !== reason),
+  );
   if (refusedCodes.length) void playErrorSound();
   if (otherErrors.length && rows.length > 1)
     await app.askUser('Hata!', otherErrors.join('\n'), ['Tamam'], 'Error');
@@ -510,7 +526,7 @@ async function sendScannedCodes(
   const questions = await questionsAfterAdding(context, reply, before);
   if (!changes.length && !questions.length) {
     const result = showRemovalOrSerials(context, before, errors);
-    if (result) return result;
+    if (result) return { ...result, ...(refusedCodes.length && { refusedCodes }) };
     const isUnknownCode = errors.length > 0;
     // The next codes don't wait for his answer.
     if (isUnknownCode) void offerNewProduct(context, kind, rows, options.retryCode);
@@ -582,8 +598,8 @@ function showRemovalOrSerials(
   }
   const serialEntries = serialsAddedSince(context, before);
   if (!serialEntries.length) return undefined;
-  const texts = serialEntries.map(
-    ({ name, detail, amount, unit }) => `${name}: ${formatNumber(amount)} ${unit} ${detail}`,
+  const texts = serialEntries.map(({ name, detail = '', amount, unit }) =>
+    `${name}: ${formatNumber(amount)} ${unit} ${detail}`.trim(),
   );
   if (!errors.length) app.showMessage(texts, 'Success');
   return { isAccepted: true, lineToHighlight: serialEntries[0]!.line, logEntries: serialEntries };

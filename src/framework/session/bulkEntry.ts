@@ -1,6 +1,7 @@
 import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { nextTimestamp } from '@/core/timestamp';
+import type { ScanFailure } from '@/framework/barcode/scanQueue';
 import type { OpenRecord } from './editContext';
 import type { LineId, Row } from './editingSession';
 
@@ -11,6 +12,15 @@ interface CodeCollection {
   line?: LineId;
   rows: Observable<Row[]>;
 }
+
+/** Why codes aren't in the record, or not all of them. */
+export type EntryFailure = ScanFailure & {
+  /** If only some of a line's codes were refused: these. */
+  codesLeft?: Row[];
+};
+/** Returns which of the codes that were sent aren't in the record. `result`: what `enterCodes` has returned. */
+export const codesLeftOf = (result: unknown, codes: Row[]): Row[] =>
+  result === true ? [] : ((result as EntryFailure | undefined)?.codesLeft ?? codes);
 
 /** Products that the user is selecting in a list, with their quantities. */
 interface ProductSelection {
@@ -80,7 +90,7 @@ export class BulkEntry {
 
   /**
    * Opens the screen that collects codes, waits until it is closed, and sends them to the record, or only to its
-   * `line`. If they don't get in, opens the screen again with them. If the user leaves the screen, discards them and
+   * `line`. Opens the screen again with those that don't get in. If the user leaves the screen, discards them and
    * sends nothing. As long as it is open, the record's draft on the device contains them. `collected`: codes to begin
    * with, from a draft.
    */
@@ -98,7 +108,9 @@ export class BulkEntry {
       });
       if (!answer?.rows.length) break;
       const enter = () => record.enterCodes(answer.kind, answer.rows, line);
-      if ((await record.changeQueue.enqueue(nextTimestamp(), enter)) === true) break;
+      const left = codesLeftOf(await record.changeQueue.enqueue(nextTimestamp(), enter), answer.rows);
+      if (!left.length) break;
+      rows.set(left.toReversed());
     }
     // When the login is lost all screens close. Then the codes stay in the record's draft.
     if (!navigation.isOpen(record.props.componentId)) return;

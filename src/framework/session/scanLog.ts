@@ -42,8 +42,8 @@ function changedDetail(line: Row, previous?: Row): { quantity: Big; name?: strin
 }
 
 /**
- * Returns log entries for lines of `before` in which exactly one serial, lot or variant has been added or changed:
- * those lines' own quantities don't show it. Leaves out new lines. Writes nothing into the log.
+ * Returns log entries for lines of `before` to which serials, lots or variants were added, or in which their quantities
+ * have changed: those lines' own quantities don't show it. Leaves out new lines. Writes nothing into the log.
  */
 export const serialsAddedSince = (
   { session }: Pick<OpenRecord, 'session'>,
@@ -51,8 +51,8 @@ export const serialsAddedSince = (
 ): (ScanLogText & { line: LineId })[] =>
   [...session.linesById()].flatMap(([id, line]) => {
     const previous = before.get(id);
-    const addedName = previous && changedDetail(line, previous)?.name;
-    return addedName
+    const added = previous && changedDetail(line, previous);
+    return added && !added.quantity.eq(0)
       ? { ...describeAddition({ id, line, previous, addedQuantity: new Big(0) }), line: id }
       : [];
   });
