@@ -27,4 +27,6 @@ export const FORMER_TEXTS: Record<string, string> = {
   'Lot numarasını okutun. Miktarını yazın: hep lottan önce ya da hep sonra.':
     'Lot numarasını okutun, sonra miktarını yazın.',
   'kaldı: ödeme türü seçin': 'kaldı: başka ödeme türü seçin',
+  'Aynı misafirden yeniden para almayın: ödediği ürünlerin hesabını "Pavo\'ya Fiş Gönder" açıkken tahsil edin. Şimdi ödeyen başka misafir mi?':
+    'Aynı misafirden yeniden para almayın: ödenmiş hesabı "Pavo\'ya Fiş Gönder" açıkken tahsil edin. Şimdi ödeyen başka misafir mi?',
 };

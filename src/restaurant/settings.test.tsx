@@ -103,7 +103,7 @@ async function receipt(billing: string, services: Row, ...sold: BillLine[]) {
     server: () => done({ m_kalemler: [{ odemetipi: 'K' }] }),
     answers: { 'Ödeme Cihazı': 'Alınmadı' },
   });
-  await payWithTerminal(app, { id: '1', bill, lines: sold, billing, services });
+  await payWithTerminal(app, { id: '1', name: '', bill, lines: sold, billing, services });
   const [, , message] = sell.mock.calls[0] ?? [];
   const items: Row[] = message ? (parseJson(message) as Row).AddedSaleItems : [];
   return message

@@ -1,9 +1,11 @@
 import { data } from '@/core/data';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, type Key, keyText } from '@/core/keys';
+import type { Decimal } from '@/core/records/values';
 import type { AppServices } from '@/framework/appServices';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import type { Row } from '@/framework/session/editingSession';
 import { paymentTerminal } from '@/platform/paymentTerminal';
+import { parseSaleAnswer } from './saleRequest';
 
 const TERMINAL_APP = '2008';
 
@@ -22,6 +24,14 @@ export async function fetchHasTerminalApp(
   return outcome.state === 'done' && String(outcome.reply.result?.posturu) === TERMINAL_APP;
 }
 
+/** A bill of the restaurant as its card was charged. Devices store it, so its fields keep their names. */
+export interface ChargedBill {
+  /** What the user knows it by: "Masa 5, Hesap 2". */
+  name: string;
+  /** Its lines on the server; none of a sale over the counter, which is stored with its payment. */
+  lines: readonly { _key: Key; stokadi?: string; miktar?: Decimal }[];
+}
+
 /**
  * A payment that a payment device was asked for. It is stored on this device until the document that it pays is
  * saved. Devices store it, so its fields keep their names.
@@ -34,7 +44,13 @@ export interface TerminalSale {
   at: string;
   /** The device's answer, unchanged. */
   answer?: string;
+  /** What it pays in the restaurant. Invoices have none, nor does what earlier releases have stored. */
+  bill?: ChargedBill;
 }
+
+/** Returns what the payment device has taken or, as long as it hasn't answered, what it was asked for. */
+export const saleAmount = ({ answer, total }: TerminalSale): string =>
+  String(parseSaleAnswer(answer)?.TotalPrice ?? total);
 
 /**
  * Returns whether a sale pays this document: it has the same editing session, or the document has the number that the

@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
 import { paymentTerminal } from '@/platform/paymentTerminal';
-import { isPaymentFor, pendingSales, type TerminalSale } from './pendingSales';
+import { type ChargedBill, isPaymentFor, pendingSales, saleAmount, type TerminalSale } from './pendingSales';
 import { parseSaleAnswer, type SaleAnswer } from './saleRequest';
 
 const TITLE = 'Ödeme Cihazı';
@@ -28,6 +28,8 @@ export type PaymentContext = Pick<AppServices, 'askUser' | 'showMessage' | 'askF
     Partial<Pick<EditingSession, 'refreshTotals' | 'areTotalsCurrent'>>;
   /** The document was saved before, so its customer may have paid already. */
   isStored?: boolean;
+  /** The restaurant's bill that the document stands for. */
+  bill?: ChargedBill;
 };
 
 const formatAmount = (value: unknown) => formatNumber(value, 2);
@@ -47,7 +49,8 @@ async function askForEarlierSale({
   if (saleOfDocument) return saleOfDocument;
   for (const sale of pending) {
     const taken = parseSaleAnswer(sale.answer);
-    const text = `${sale.at} · ${formatAmount(taken?.TotalPrice ?? sale.total)}\n${translate._(
+    const known = [sale.bill?.name, sale.at, formatAmount(saleAmount(sale))].filter(Boolean).join(' · ');
+    const text = `${known}\n${translate._(
       taken
         ? 'Cihazda alınan bu ödeme hiçbir faturaya yazılmamış. Bu faturaya mı ait?'
         : 'Cihazda başlatılan bu ödemenin sonucu bilinmiyor. Bu faturaya mı ait?',
@@ -74,11 +77,10 @@ async function askForEarlierSale({
 export async function describeTakenPayment(document: Row | undefined): Promise<string | undefined> {
   const sale = document && (await pendingSales.list()).find(one => isPaymentFor(one, document));
   if (!sale) return undefined;
-  const taken = parseSaleAnswer(sale.answer);
-  const state = taken
+  const state = parseSaleAnswer(sale.answer)
     ? 'Bu faturanın ödemesi cihazda alındı'
     : 'Bu fatura için cihazda başlatılan ödemenin sonucu bilinmiyor';
-  return `${translate._(state)}: ${formatAmount(taken?.TotalPrice ?? sale.total)}`;
+  return `${translate._(state)}: ${formatAmount(saleAmount(sale))}`;
 }
 
 /**
@@ -125,7 +127,7 @@ async function askWhatReceiptSays(
  */
 async function startSale(
   request: object,
-  { session, showMessage }: PaymentContext,
+  { session, showMessage, bill }: PaymentContext,
 ): Promise<TerminalSale | undefined> {
   if (!(await serverKind.ensureLoaded())) {
     showMessage(NOT_STARTED, 'Error');
@@ -134,7 +136,7 @@ async function startSale(
   const now = currentTime();
   const at = now.toLocaleString('tr-TR', { dateStyle: 'short', timeStyle: 'short' });
   const { _key, net } = session.document!;
-  const sale: TerminalSale = { id: String(now.getTime()), session: keyText(_key), total: String(net), at };
+  const sale = { id: String(now.getTime()), session: keyText(_key), total: String(net), at, bill };
   if (!(await pendingSales.save(sale))) {
     showMessage(NO_ROOM, 'Error');
     return undefined;
@@ -213,7 +215,8 @@ export async function takePayment(
     return undefined;
   }
   // Only now is the sale tied to this document: until here the user can still say that it belongs to another one.
-  await pendingSales.save({ ...answeredSale, session: keyText(session.document!._key) });
+  const key = keyText(session.document!._key);
+  if (sale.session !== key) await pendingSales.save({ ...answeredSale, session: key, bill: context.bill });
   if (isTotalCurrent && (await writeToDocument(context, answer))) return Id;
   await context.askUser(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
   return undefined;

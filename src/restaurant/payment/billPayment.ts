@@ -20,22 +20,24 @@ import {
 } from './billAmounts';
 import {
   billKindOf,
+  billName,
   billPrefix,
   type CurrentBill,
   fetchDeliveryBill,
   fetchTableBill,
   type PaymentParams,
 } from './billToPay';
-import { type EntryQuestions, PaymentEntry } from './paymentEntry';
-import { PaymentRequest, type PaymentStorage, type SentPayment } from './paymentRequest';
-import { sendPayment } from './sendPayment';
 import {
   amountTakenByTerminal,
   confirmPayingWithoutTerminal,
   deleteTerminalPayment,
-  payWithTerminal,
+  settleChargedCards,
   terminalBillId,
-} from './terminalPayment';
+} from './chargedCards';
+import { type EntryQuestions, PaymentEntry } from './paymentEntry';
+import { PaymentRequest, type PaymentStorage, type SentPayment } from './paymentRequest';
+import { sendPayment } from './sendPayment';
+import { payWithTerminal } from './terminalPayment';
 
 export interface PaymentQuestions extends EntryQuestions {
   /** Asks which record is the payment that was sent; see `askWhichRecord`. */
@@ -217,6 +219,7 @@ export class BillPayment {
     this.billOfTerminal = undefined;
     this.receipt = {};
     const isCharged = entry.usesTerminal.get() && entry.isPaidBy('X');
+    if (isCharged && !(await settleChargedCards(this.app, terminalId, entry.lines))) return undefined;
     if (!(await this.ensureBillUnchanged(isCharged ? await amountTakenByTerminal(terminalId) : undefined)))
       return undefined;
     if (
@@ -227,6 +230,7 @@ export class BillPayment {
     if (isCharged) {
       const paid = {
         id: terminalId,
+        name: billName(this.screenParams),
         bill: this.billToStore,
         lines: entry.lines,
         billing: entry.invoicing.get(),
@@ -238,7 +242,8 @@ export class BillPayment {
       // It took its time.
       if (!this.billOfTerminal && !(await this.ensureBillUnchanged(await amountTakenByTerminal(terminalId))))
         return undefined;
-    } else if (!advance && !(await confirmPayingWithoutTerminal(this.app, terminalId))) return undefined;
+    } else if (!advance && !(await confirmPayingWithoutTerminal(this.app, terminalId, entry.lines)))
+      return undefined;
     const bill = this.billToStore;
     const keys = (lines: readonly { _key?: Key }[]) => lines.map(line => line._key ?? 0);
     return {

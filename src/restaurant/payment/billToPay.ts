@@ -41,11 +41,25 @@ export interface PaymentParams {
 /** Returns what is paid: a table, a sale over the counter, or a delivery. */
 export const billKindOf = ({ kind, order }: PaymentParams) => kind ?? (order ? 'table' : 'counter');
 
-/** Returns the bill's name for the beginning of messages: "Masa 5: ", "" if it has none. */
-export function billPrefix({ table, about, sale }: PaymentParams): string {
-  if (table) return `${translate._('Masa')} ${table.masano}: `;
-  return about ? `${about[0]}: ` : sale ? `${translate._('Self Servis')}: ` : '';
+/** Returns the name of the table or order, "" if it has none. */
+function placeName({ table, about, sale }: PaymentParams): string {
+  if (table) return `${translate._('Masa')} ${table.masano}`;
+  return about?.[0] ?? (sale ? translate._('Self Servis') : '');
 }
+
+/** Returns the beginning of messages about the bill: "Masa 5: ", "" if it has no name. */
+export function billPrefix(params: PaymentParams): string {
+  const name = placeName(params);
+  return name && `${name}: `;
+}
+
+/** Returns the name of one person's part of a bill, or of the whole of it if `person` is 0. */
+export const personName = (person: number): string =>
+  person ? `${translate._('Hesap')} ${person}` : translate._('Tüm Masa');
+
+/** Returns what the waiter knows the bill by when he is asked about it on another one: "Masa 5, Hesap 2". */
+export const billName = (params: PaymentParams): string =>
+  params.table ? `${placeName(params)}, ${personName(params.person)}` : placeName(params);
 
 /** What is still to be paid, as the server has it now. */
 export interface CurrentBill {

@@ -3,7 +3,6 @@ import { showWhileSending } from '@/core/infoPanel';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
-import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -15,7 +14,7 @@ import {
   type SendResult,
   sendOnce,
 } from '@/framework/sending/sendOnce';
-import { fetchAllUnpaidLines, fetchOrderLines } from '@/restaurant/openTable/unpaidLines';
+import { fetchUnpaidOf } from '@/restaurant/openTable/unpaidLines';
 import { ORDER_METHODS } from '@/restaurant/order/findSentSale';
 import { restaurantCalls } from '@/restaurant/shared/restaurantCalls';
 import type { Row } from '@/restaurant/shared/types';
@@ -150,12 +149,7 @@ export class PaymentRequest {
         ? own(isYes(outcome.reply.result?.paketsiparisodemesialindi))
         : undefined;
     }
-    const isPaid = (open: readonly TableOrderLine[]) =>
-      !open.some(line => sent.lines.some(key => sameKey(key, line._key)));
-    const open = await fetchOrderLines(this.app, order._key);
-    if (!open || !isPaid(open)) return open && own(false);
-    // The table may have been joined with another one.
-    const all = await fetchAllUnpaidLines(this.app);
-    return all && own(isPaid(all));
+    const unpaid = await fetchUnpaidOf(this.app, sent.lines);
+    return unpaid && own(!unpaid.length);
   }
 }

@@ -1,5 +1,6 @@
 import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
+import type { TableOrderLine } from '@/core/records/restaurant';
 import type { AppServices } from '@/framework/appServices';
 import { createTestServices } from '@/framework/form/testing';
 import { pendingSales } from '@/framework/payment/pendingSales';
@@ -87,10 +88,12 @@ interface Till {
   /** So often the server refuses the payment. */
   refuses?: number;
   answers?: Record<string, string>;
+  /** All dishes of the restaurant that aren't paid; those of this table if not given. */
+  open?: readonly TableOrderLine[];
 }
 
 /** A table that owes 275, and a waiter whose payment device the server names after `misses` lost answers. */
-function table({ misses = 0, answers, refuses = 0, ...more }: Partial<PaymentParams> & Till = {}) {
+function table({ misses = 0, answers, refuses = 0, open, ...more }: Partial<PaymentParams> & Till = {}) {
   let lost = misses;
   let refusals = refuses;
   const lines = [...(more.lines ?? [tableLine('Pide', 275)])];
@@ -102,6 +105,7 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<PaymentPar
         pos_tanimi_getir: { posturu: 2008 },
         scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
         rst_menu_getir: { __kalemler: lines },
+        rst_masa_siparis_listele: open ?? lines,
       };
       if (method === 'pos_tanimi_getir' && lost-- > 0) return { state: 'unknown' };
       if (method === 'rst_selfservis_ekle' && refusals-- > 0)
@@ -138,6 +142,11 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<PaymentPar
     questions: world.questionTexts,
   };
 }
+
+const otherTable = {
+  order: { _key: 78, _key_rst_masa: 22, _key_scf_carikart: 0, _key_ote_poskarti: 0 },
+  table: { ...testTable(), _key: 22, masano: '9' },
+};
 
 describe('a device', () => {
   beforeEach(async () => {
@@ -269,10 +278,76 @@ describe('a device', () => {
         left,
       ]);
       // Nobody at another table is asked.
-      const order = { _key: 7, _key_rst_masa: 22, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
-      const other = table({ order });
+      const other = table({ ...otherTable, lines: [tableLine('Pide', 275, { _key: 1 })] });
       await other.press('P');
       expect([await other.collection.save(), other.asked]).toEqual([true, []]);
+    });
+  });
+
+  describe('has charged table 5 for two beers, and the payment wasn’t stored before the app was closed', () => {
+    const beers = tableLine('Bira', 275, { _key: 1, miktar: '2' });
+    const oneBeer = { ...beers, miktar: '1', tutari: '137.50' };
+    const movedBeer = { ...oneBeer, _key: 2 };
+    const tea = tableLine('Çay', 25, { _key: 3 });
+    const otherBeers = { ...beers, _key: 4 };
+    beforeEach(async () => {
+      sell.mockReturnValue(new Promise(() => {}));
+      const { collection, press } = table({ lines: [beers] });
+      await collection.load();
+      await press('X');
+      void collection.save();
+      await jest.requireActual('timers/promises').setTimeout(20);
+      heard.mockResolvedValue(taken(275));
+      sell.mockReset().mockResolvedValue(taken(275));
+    });
+
+    test.each<[string, lines: TableOrderLine[], open: TableOrderLine[], isAsked: boolean]>([
+      ['to which the beers were moved', [beers, tea], [beers, tea], true],
+      ['to which one of them was moved', [movedBeer, tea], [oneBeer, movedBeer, tea], true],
+      ['that has had as many', [otherBeers], [beers, otherBeers], false],
+      ['that has had as many, when table 5 is closed', [otherBeers], [otherBeers], false],
+    ])('table 9, %s, pays in cash', async (_, lines, open, isAsked) => {
+      const { collection, press, ...world } = table({ ...otherTable, lines, open });
+      await press('P');
+      expect([await collection.save(), world.questions]).toEqual([
+        !isAsked,
+        isAsked ? [expect.stringMatching(/^Masa 5, Tüm Masa: .*alındı: 275,00/)] : [],
+      ]);
+    });
+
+    test('table 9 by card, where the beers are now: they aren’t charged again, and the rest stays open', async () => {
+      const lines = [beers, tea];
+      const { collection, press, stored, asked } = table({ ...otherTable, lines });
+      await collection.load();
+      await press('X');
+      expect([await collection.save(), asked]).toEqual([true, ['Bu Arada Değişmiş']]);
+      expect([sell.mock.calls.length, await pendingSales.list()]).toEqual([0, []]);
+      expect(stored).toMatchObject([{ __tahsilatlar: { onodeme: true, _odemeler: [{ tutar: 275 }] } }]);
+    });
+
+    const advance = tableLine('Ön Ödeme', -275, { _key: 5, kalemturu: 'O' });
+    test.each<[string, more: Partial<PaymentParams>, lines: TableOrderLine[], open: TableOrderLine[]]>([
+      ['table 9 owes the same, and table 5 is closed', otherTable, [otherBeers], [otherBeers]],
+      ['its guest has ordered two more since', {}, [otherBeers], [otherBeers]],
+      ['it was stored in advance, as two more were ordered', {}, [beers, otherBeers, advance], [beers]],
+    ])('its payment was stored after all, and closes no other bill: %s', async (_, more, lines, open) => {
+      const { collection, press, stored, questions } = table({ ...more, lines, open });
+      await collection.load();
+      await press('X');
+      expect([await collection.save(), sell.mock.calls.length, stored.length]).toEqual([true, 1, 1]);
+      expect(questions).toEqual([expect.stringMatching(/^Masa 5, Tüm Masa: .*alındı: 275,00\n/)]);
+      expect(await pendingSales.list()).toEqual([]);
+    });
+
+    test('the question whether it pays table 9 names table 5, as long as that is open', async () => {
+      const answers = { 'Bekleyen Ödeme': 'Başka Faturanın' };
+      const till = table({ ...otherTable, lines: [otherBeers], open: [beers, otherBeers], answers });
+      await till.collection.load();
+      await till.press('X');
+      expect([await till.collection.save(), sell.mock.calls.length]).toEqual([true, 1]);
+      expect(till.questions).toEqual([
+        expect.stringMatching(/^Masa 5, Tüm Masa · .* · 275,00\n.*Bu faturaya mı ait/),
+      ]);
     });
   });
 

@@ -6,14 +6,8 @@ import type { Decimal, Linked } from '@/core/records/values';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { isPaymentFor, pendingSales } from '@/framework/payment/pendingSales';
-import {
-  createSaleRequest,
-  type PlanPayment,
-  parseSaleAnswer,
-  paymentTypeCode,
-} from '@/framework/payment/saleRequest';
-import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
+import { createSaleRequest, type PlanPayment, paymentTypeCode } from '@/framework/payment/saleRequest';
+import { takePayment } from '@/framework/payment/takePayment';
 import { totalAmount } from '@/restaurant/shared/amounts';
 import type { Services } from '@/restaurant/shared/restaurantData';
 import type { Row } from '@/restaurant/shared/types';
@@ -34,8 +28,10 @@ export interface BillLine {
 }
 
 interface TerminalPayment {
-  /** Tells this bill from others, so that a second try finds what the terminal has taken already. */
+  /** See `terminalBillId`. */
   id: string;
+  /** What the waiter knows the bill by; see `billName`. */
+  name: string;
   bill: Bill;
   lines: readonly BillLine[];
   /** O: food, drinks and cover in one line each; else every dish. */
@@ -151,53 +147,11 @@ export async function payWithTerminal(app: AppServices, paid: TerminalPayment): 
     }
     return createSaleRequest(document, {}, payments);
   };
-  const uuid = await takePayment({ ...app, session }, message);
+  const lines = paid.lines.flatMap(({ _key, stokadi, miktar }) => (_key ? [{ _key, stokadi, miktar }] : []));
+  const uuid = await takePayment({ ...app, session, bill: { name: paid.name, lines } }, message);
   return uuid === undefined ? undefined : { ...said, uuid };
 }
 
 async function fetchPlan(app: AppServices, key: Key): Promise<PaymentPlan | undefined> {
   return resultOf(await app.callServer('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
 }
-
-/**
- * Returns what the terminal has taken, or was asked to take, for a bill that isn't closed yet: "275". Undefined for
- * nothing.
- */
-export async function amountTakenByTerminal(id: string): Promise<string | undefined> {
-  const sale = (await pendingSales.list()).find(one => isPaymentFor(one, { _key: id }));
-  return sale && String(parseSaleAnswer(sale.answer)?.TotalPrice ?? sale.total);
-}
-
-/** Returns the name under which the terminal's payments for a person's bill are stored. It must not change. */
-export const terminalBillId = (orderOrSale: string, person: number): string => `${orderOrSale}-${person}`;
-
-const PAY_ONCE =
-  '"Pavo\'ya Fiş Gönder" açıkken tahsil ederseniz müşteriden yeniden para alınmaz. Cihazdaki ödeme iptal edildiyse devam edin.';
-const PAID_ELSEWHERE =
-  'Aynı misafirden yeniden para almayın: ödenmiş hesabı "Pavo\'ya Fiş Gönder" açıkken tahsil edin. Şimdi ödeyen başka misafir mi?';
-
-/**
- * Asks the waiter whether to go on if the terminal has taken money for this order that isn't booked, on this bill or on
- * another split of it: the guest could pay twice. The terminal's payment is forgotten if he says that it was cancelled
- * there, and stays if another guest is paying now.
- */
-export async function confirmPayingWithoutTerminal({ askUser }: AppServices, id: string): Promise<boolean> {
-  const [order, ownPerson] = id.split('-');
-  for (const { session } of await pendingSales.list()) {
-    const [other, person] = session.split('-');
-    if (other !== order || !person) continue;
-    const isOwn = person === ownPerson;
-    const bill = Number(person) ? `${translate._('Hesap')} ${person}` : translate._('Tüm Masa');
-    const taken = `${isOwn ? '' : `${bill}: `}${await describeTakenPayment({ _key: session })}`;
-    const text = `${taken}\n${translate._(isOwn ? PAY_ONCE : PAID_ELSEWHERE)}`;
-    const choices = isOwn ? ['Vazgeç', 'Devam Et'] : ['Vazgeç', 'Başka Misafir', 'Cihazda İptal Edildi'];
-    const answer = await askUser('Ödeme Cihazı', text, choices, 'Warning');
-    if (!answer || answer === 'Vazgeç') return false;
-    if (answer !== 'Başka Misafir') await deleteTerminalPayment(session);
-  }
-  return true;
-}
-
-/** Forgets what the terminal has taken for a bill, to be called once the bill is closed. */
-export const deleteTerminalPayment = (id: string): Promise<void> =>
-  pendingSales.deletePaymentsFor({ _key: id });
