@@ -2,6 +2,7 @@ import type { Key } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/appServices';
 import type { PendingRequest, SearchResult, StoredResult } from '@/framework/sending/sendOnce';
+import { deleteTerminalPayment, terminalBillId } from '@/restaurant/payment/chargedCards';
 import type { OrderPlace } from './orderEntry';
 import { type OrderLine, totalText } from './orderLine';
 import type { SentOrder } from './orderRequests';
@@ -143,6 +144,8 @@ export class CounterSale extends PendingOrder {
   /** Removes what was sold, tells the waiter, and `storedSales` grows. */
   protected override async finishFound({ reply }: StoredResult): Promise<void> {
     this.noteSaleStored(reply.key);
+    // The next sale can go on under the same name.
+    await deleteTerminalPayment(terminalBillId(String(this.begunAt), 0));
     this.showMessage('Önceki satış kaydedilmiş.', 'Success');
     this.finishSale(true);
   }

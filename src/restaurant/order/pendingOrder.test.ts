@@ -3,6 +3,7 @@ import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
+import { pendingSales } from '@/framework/payment/pendingSales';
 import type { RestaurantParameters } from '@/restaurant/shared/restaurantParameters';
 import { dish, LIRA, tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { Row, TableInfo } from '@/restaurant/shared/types';
@@ -186,17 +187,19 @@ test.each([
   // He has an account of his own.
   [true, undefined],
 ])(
-  'the app dies while a sale is paid: the next one looks before it sells (asks each guest first: %p)',
+  'the app dies while a sale is paid by card: the next one looks before it sells, and isn’t paid by that card (asks each guest first: %p)',
   async (asksForInfoFirst, next) => {
     const opening = { kind: 'counter' as const, table: undefined };
     const before = take({ opening });
     await before.order.addDish(soup);
     const sale = await (before.order as CounterSale).prepareSale();
+    await pendingSales.save({ id: '1', session: `${sale!.begunAt}-0`, total: '90', at: '05.03.2026 10:04' });
     await sale!.notePending({ at: Date.now() });
     const order = take({ opening, left: before.kept.at(-1), par: { asksForInfoFirst } }).order as CounterSale;
     await order.addDish(dish('Çay', 30));
     expect((await order.prepareSale())?.lines.map(line => line.stokaciklamasi)).toEqual(next);
     expect([order.storedSales.get(), order.lines.get().length]).toEqual([1, 1]);
+    expect(await pendingSales.list()).toEqual([]);
   },
 );
 
