@@ -27,6 +27,14 @@ export const FORMER_TEXTS: Record<string, string> = {
   'Lot numarasını okutun. Miktarını yazın: hep lottan önce ya da hep sonra.':
     'Lot numarasını okutun, sonra miktarını yazın.',
   'kaldı: ödeme türü seçin': 'kaldı: başka ödeme türü seçin',
+  'Hesap okunamadı, tahsilat kaydedilmedi. Girdikleriniz duruyor, tekrar deneyin.':
+    'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.',
+  'Ödeme cihazı bilgisi okunamadı, tahsilat kaydedilmedi. Girdikleriniz duruyor, tekrar deneyin.':
+    'Ödeme cihazı bilgisi okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.',
+  'Bu hesap bu arada kapatılmış, tahsilat kaydedilmedi.': 'Bu hesap bu arada kapatılmış, tahsilat yapılmadı.',
+  'Hesap bu arada değişti, tahsilat kaydedilmedi. Yeni tutar:':
+    'Hesap bu arada değişti, tahsilat yapılmadı. Yeni tutar:',
+  'Tahsilat kaydedilmemiş, yeniden kaydedilmeli.': 'Tahsilat kaydedilmemiş, yeniden alınmalı.',
   'Aynı misafirden yeniden para almayın: ödediği ürünlerin hesabını "Pavo\'ya Fiş Gönder" açıkken tahsil edin. Şimdi ödeyen başka misafir mi?':
     'Aynı misafirden yeniden para almayın: ödenmiş hesabı "Pavo\'ya Fiş Gönder" açıkken tahsil edin. Şimdi ödeyen başka misafir mi?',
 };

@@ -5,7 +5,7 @@ import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { paymentLeaveWarning } from '@/framework/payment/takePayment';
+import { describeTakenPayment, paymentLeaveWarning } from '@/framework/payment/takePayment';
 import { confirmChargeAfterCheckOut } from '@/framework/records/hotelStay';
 import { formatMoney, formatWithCurrency, totalAmount } from '@/restaurant/shared/amounts';
 import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
@@ -45,9 +45,10 @@ export interface PaymentQuestions extends EntryQuestions {
 }
 
 const UNKNOWN = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
-const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
-const UNREAD = 'Ödeme cihazı bilgisi okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
-const CLOSED = 'Bu hesap bu arada kapatılmış, tahsilat yapılmadı.';
+const GONE = 'Hesap okunamadı, tahsilat kaydedilmedi. Girdikleriniz duruyor, tekrar deneyin.';
+const UNREAD =
+  'Ödeme cihazı bilgisi okunamadı, tahsilat kaydedilmedi. Girdikleriniz duruyor, tekrar deneyin.';
+const CLOSED = 'Bu hesap bu arada kapatılmış, tahsilat kaydedilmedi.';
 
 const UNHEARD = 'Yanıt gelmedi: parayı başkası da almış olabilir, kontrol edin.';
 const MAYBE_OTHERS =
@@ -200,7 +201,7 @@ export class BillPayment {
     // A bill that became a treat comes to 0 as well, but still has its lines.
     if (!now.lines.length) return this.reportProblem(CLOSED);
     this.entry.bill.set(bill);
-    const text = translate._('Hesap bu arada değişti, tahsilat yapılmadı. Yeni tutar:');
+    const text = translate._('Hesap bu arada değişti, tahsilat kaydedilmedi. Yeni tutar:');
     const over =
       !advance && toBigOrZero(bill.remaining).lt(0)
         ? ` ${translate._('Girilen ödeme fazla: tutarları sıfırlayıp yeniden girin.')}`
@@ -285,7 +286,7 @@ export class BillPayment {
     try {
       const settled = await this.request.settle();
       if (settled?.isStored) await this.finishPayment({ paid: settled.sent.paid, change: '0' }, true);
-      else if (settled) this.showProblem('Tahsilat kaydedilmemiş, yeniden alınmalı.');
+      else if (settled) await this.showProblem('Tahsilat kaydedilmemiş, yeniden kaydedilmeli.');
     } finally {
       this.isSaving.set(false);
     }
@@ -382,10 +383,8 @@ export class BillPayment {
         );
       }
       // The network has sent it twice, or a colleague was faster.
-      this.app.showMessage(
-        [billPrefix(this.screenParams) + translate._(MAYBE_OTHERS), ...sendResult.refused],
-        'Warning',
-      );
+      const text = billPrefix(this.screenParams) + (await this.withTakenPayment(MAYBE_OTHERS));
+      this.app.showMessage([text, ...sendResult.refused], 'Warning');
       this.isPaid.set(true);
       return true;
     }
@@ -420,20 +419,27 @@ export class BillPayment {
   }
 
   /** Shows why the payment wasn't stored: as a message, and on the screen until the next try. Returns false. */
-  private reportProblem(problem: string): false {
-    this.problem.set(problem);
-    this.showProblem(problem);
+  private async reportProblem(problem: string): Promise<false> {
+    this.problem.set(await this.showProblem(problem));
     return false;
+  }
+
+  /** Returns a problem, translated, below what the terminal has taken for this bill all the same. */
+  private async withTakenPayment(problem: string): Promise<string> {
+    const taken = await describeTakenPayment({ _key: this.terminalId });
+    return [taken, translate._(problem)].filter(Boolean).join('\n');
   }
 
   /**
    * Shows why the payment wasn't stored, beginning with its table or order. If the screen was closed, as a dialog,
-   * because the waiter believes that the bill is paid; else as a message.
+   * because the waiter believes that the bill is paid; else as a message. Returns the text without the table.
    */
-  private showProblem(problem: string): void {
-    const text = billPrefix(this.screenParams) + translate._(problem);
+  private async showProblem(problem: string): Promise<string> {
+    const text = await this.withTakenPayment(problem);
+    const wholeText = billPrefix(this.screenParams) + text;
     if (this.isScreenClosed && !this.request.pending.get())
-      void this.app.askUser('Tahsilat kaydedilmedi', text, ['Tamam'], 'Warning');
-    else this.app.showMessage(text, 'Warning');
+      void this.app.askUser('Tahsilat kaydedilmedi', wholeText, ['Tamam'], 'Warning');
+    else this.app.showMessage(wholeText, 'Warning');
+    return text;
   }
 }

@@ -352,6 +352,30 @@ describe('a device', () => {
   });
 
   test.each([
+    ['moved a dish away', 1, 'Yeni tutar: 275,00 TL'],
+    ['took cash for the table', 0, 'kapatılmış'],
+  ])(
+    'has charged a card while a colleague %s: the waiter reads what it has taken',
+    async (_, left, problem) => {
+      const { collection, press, lines, stored, app } = table({
+        lines: [tableLine('Pide', 275), tableLine('Salata', 145)],
+      });
+      sell.mockImplementation(async () => {
+        lines.length = left;
+        return taken(420);
+      });
+      await collection.load();
+      await press('X');
+      expect([await collection.save(), stored]).toEqual([false, []]);
+      for (const text of [collection.problem.get(), app.messages.join('\n')]) {
+        expect(text).toContain('cihazda alındı: 420,00');
+        expect(text).toContain(problem);
+        expect(text).not.toContain('yapılmadı');
+      }
+    },
+  );
+
+  test.each([
     ['the payment screen was left', false],
     ['the app was closed', true],
   ])(
