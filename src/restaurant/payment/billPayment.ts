@@ -383,8 +383,11 @@ export class BillPayment {
         );
       }
       // The network has sent it twice, or a colleague was faster.
-      const text = billPrefix(this.screenParams) + (await this.withTakenPayment(MAYBE_OTHERS));
-      this.app.showMessage([text, ...sendResult.refused], 'Warning');
+      this.app.showMessage(
+        [billPrefix(this.screenParams) + translate._(MAYBE_OTHERS), ...sendResult.refused],
+        'Warning',
+      );
+      await settleChargedCards(this.app, this.terminalId, entry.lines);
       this.isPaid.set(true);
       return true;
     }
@@ -424,18 +427,14 @@ export class BillPayment {
     return false;
   }
 
-  /** Returns a problem, translated, below what the terminal has taken for this bill all the same. */
-  private async withTakenPayment(problem: string): Promise<string> {
-    const taken = await describeTakenPayment({ _key: this.terminalId });
-    return [taken, translate._(problem)].filter(Boolean).join('\n');
-  }
-
   /**
-   * Shows why the payment wasn't stored, beginning with its table or order. If the screen was closed, as a dialog,
-   * because the waiter believes that the bill is paid; else as a message. Returns the text without the table.
+   * Shows why the payment wasn't stored, beginning with its table or order, and with what the terminal has taken for it
+   * all the same. If the screen was closed, as a dialog, because the waiter believes that the bill is paid; else as a
+   * message. Returns the text without the table.
    */
   private async showProblem(problem: string): Promise<string> {
-    const text = await this.withTakenPayment(problem);
+    const taken = await describeTakenPayment({ _key: this.terminalId });
+    const text = [taken, translate._(problem)].filter(Boolean).join('\n');
     const wholeText = billPrefix(this.screenParams) + text;
     if (this.isScreenClosed && !this.request.pending.get())
       void this.app.askUser('Tahsilat kaydedilmedi', wholeText, ['Tamam'], 'Warning');

@@ -4,6 +4,7 @@ import type { TableOrderLine } from '@/core/records/restaurant';
 import type { AppServices } from '@/framework/appServices';
 import { createTestServices } from '@/framework/form/testing';
 import { pendingSales } from '@/framework/payment/pendingSales';
+import * as network from '@/platform/network';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';
 import { type CounterSale, createOrder } from '@/restaurant/order/counterSale';
@@ -374,6 +375,20 @@ describe('a device', () => {
       }
     },
   );
+
+  test('has charged a card, and the server refuses the payment as a colleague has taken cash: the waiter is told to cancel it', async () => {
+    // A browser may have sent it twice, so the app looks whether the bill is closed.
+    const inBrowser = jest.replaceProperty(network, 'systemMayResend', true);
+    const { collection, press, questions } = table({ refuses: 1, open: [] });
+    await collection.load();
+    await press('X');
+    expect([await collection.save(), questions]).toEqual([
+      true,
+      [expect.stringMatching(/alındı: 275,00\n.*iptal edin/)],
+    ]);
+    expect(await pendingSales.list()).toEqual([]);
+    inBrowser.restore();
+  });
 
   test.each([
     ['the payment screen was left', false],
