@@ -4,11 +4,11 @@ import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
-import { CodeInput, type LastScanQuantity } from '@/framework/barcode/codeInput';
-import { BARCODE_MODE, createScanEntry, type ScanMode } from '@/framework/barcode/scanModes';
+import { CodeInput, type LastCode } from '@/framework/barcode/codeInput';
+import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, type ScanMode } from '@/framework/barcode/scanModes';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
-import { runAfterNumberAnswer } from '@/ui/fields/editing';
+import { waitForNumberAnswer } from '@/ui/fields/editing';
 import { createRandom, type Random } from '../demo-server/random.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
 import { OpenDocument } from './documents/form/openDocument';
@@ -19,28 +19,67 @@ import { OpenShelfSlip } from './shelves/slips/openShelfSlip';
 import { OpenStocktake } from './warehouse/stocktakes/openStocktake';
 
 /**
- * A picker's day, walked at random: he scans, and types on the scanner's own keys how many there are, always before a code or always
- * after it, while answers take their time, questions stand there and the scanner is held up. Each number counts for the goods that it
- * was typed for. DAYS=300 walks more of them, DAY=7 begins with that one.
+ * A picker's day, walked at random: he scans, and types on the scanner's own keys how many there are, while answers take their time,
+ * questions stand there and the scanner is held up. Each number counts for the goods that it was typed for, whatever his habits are.
+ * DAYS=300 walks more of them, DAY=7 begins with that one. A habit or place is chosen by `-t`.
  */
 
 jest.mock('@/framework/drafts/deviceCipher');
 jest.useFakeTimers();
 
+/** How somebody works. */
+interface Habits {
+  /** He types each number before its code. */
+  typesFirst: boolean;
+  /** How many of his numbers he ends with the return key, from 0 to 1. */
+  endsNumbers: number;
+  /** How many codes he types by hand, as their label can't be read, from 0 to 1. */
+  typesCodes: number;
+  /** His scanner is so slow that its keys look like those of a hand. */
+  hasSlowScanner: boolean;
+  /** He chooses other kinds of codes in between. */
+  changesModes: boolean;
+}
+const USUAL: Habits = {
+  typesFirst: false,
+  endsNumbers: 0.3,
+  typesCodes: 0,
+  hasSlowScanner: false,
+  changesModes: false,
+};
+const HABITS: Record<string, Partial<Habits>> = {
+  'after the scan': {},
+  'before the scan': { typesFirst: true },
+  'after the scan, always with the return key': { endsNumbers: 1 },
+  'before the scan, always with the return key': { typesFirst: true, endsNumbers: 1 },
+  'after the scan, with some codes typed by hand': { typesCodes: 0.25 },
+  'before the scan, with some codes typed by hand': { typesFirst: true, typesCodes: 0.25 },
+  'after the scan, with a slow scanner': { hasSlowScanner: true },
+  'before the scan, with a slow scanner': { typesFirst: true, hasSlowScanner: true },
+  'after the scan, in changing modes': { changesModes: true },
+  'before the scan, in changing modes': { typesFirst: true, changesModes: true },
+};
+
 /** A place that takes scanned codes, and what it has made of them. */
 interface Place {
   scans: ScanQueue<any>;
-  counted?: LastScanQuantity;
+  last: LastCode;
   mode: ScanMode;
+  /** Another mode that he can choose, for the codes in `then` if there are any. */
+  otherMode?: ScanMode;
   /** Codes that are scanned after each of the goods, such as its shelf. */
   then?: readonly string[];
   /** Confirms an unusual quantity, in places that don't ask about it in the queue. */
   agree?: () => void;
+  /** Sets the last code's quantity, in places where that isn't in the scan log. */
+  setQuantity?: (quantity: string) => void;
   /** Returns the recorded quantity of each item. */
   read: () => Promise<Map<string, string>> | Map<string, string>;
 }
 
-const SHELVED: ScanMode = { ...BARCODE_MODE, codeKind: 'barkod', quantity: 'said' };
+const SHELVED: ScanMode = { ...BARCODE_MODE, codeKind: 'barkod', quantity: 'typed' };
+const SHELF: ScanMode = { ...BARCODE_MODE, codeKind: 'raf', quantity: undefined };
+const SERIAL: ScanMode = DEFAULT_MODES.find(({ turu }) => turu === 'S')!;
 const demo = createDemoCompany();
 const barcodes = (count: number): string[] =>
   demo
@@ -73,15 +112,25 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       const add = (no: string, many: Big) => all.set(no, (all.get(no) ?? new Big(0)).plus(many));
       const scans: ScanQueue = new ScanQueue((_, [entry]) =>
         late(() => {
-          const { no = '', miktar, corrects } = entry!;
+          const { no = '', miktar = '1', corrects } = entry!;
           if (corrects) add(corrects.name, toBigOrZero(miktar).minus(toBigOrZero(corrects.amount)));
           else add(no, toBigOrZero(miktar));
-          scans.writeLog(corrects ? { amount: miktar } : { name: no, amount: miktar, of: 1 }, corrects?.id);
+          scans.writeLog(
+            corrects ? { amount: miktar } : { name: no, code: no, amount: miktar, of: 1 },
+            corrects?.id,
+          );
           return true;
         }),
       );
       const read = () => new Map([...all].map(([no, many]) => [no, many.toFixed()]));
-      return { scans, counted: scans, mode: BARCODE_MODE, read };
+      const describeCode = async (code: string) => (ANY.includes(code) ? `Kod: ${code}` : '');
+      return {
+        scans,
+        last: Object.assign(scans, { describeCode }),
+        mode: BARCODE_MODE,
+        otherMode: SERIAL,
+        read,
+      };
     },
   },
   documents: {
@@ -97,7 +146,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
           'card',
           'miktar',
         );
-      return { scans: scanQueue, counted: scanQueue, mode: BARCODE_MODE, read };
+      return { scans: scanQueue, last: scanQueue, mode: BARCODE_MODE, otherMode: SERIAL, read };
     },
   },
   counts: {
@@ -114,7 +163,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
           'stokkodu',
           'sayimmiktari',
         );
-      return { scans, counted: scans, mode: BARCODE_MODE, read };
+      return { scans, last: scans, mode: BARCODE_MODE, otherMode: SERIAL, read };
     },
   },
   shelves: {
@@ -142,7 +191,17 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       const then = ['A-01-01', 'A-01-01'];
       const agree = () =>
         void (recorder.input.pendingMovement.get()?.isOdd && recorder.sender.addMovement({ isByUser: true }));
-      return { scans: recorder.scans, counted: recorder.typedQuantity, mode: SHELVED, then, agree, read };
+      return {
+        scans: recorder.scans,
+        last: recorder.typedQuantity,
+        mode: SHELVED,
+        otherMode: SHELF,
+        then,
+        agree,
+        setQuantity: quantity => recorder.input.setQuantity(quantity),
+        debug: () => [recorder.input.pendingMovement.get(), recorder.input.problem.get()],
+        read,
+      };
     },
   },
   'a restaurant': {
@@ -164,7 +223,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
         asks,
       );
       const read = () => sumOf(order.lines.get(), 'stokaciklamasi', 'miktar');
-      return { scans: order.scans, counted: order.scans, mode: { ...BARCODE_MODE, quantity: 'said' }, read };
+      return { scans: order.scans, last: order.scans, mode: { ...BARCODE_MODE, quantity: 'typed' }, read };
     },
   },
   labels: {
@@ -172,7 +231,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
     async open() {
       const open = new OpenLabels();
       const read = () => new Map([['labels', String(open.current.get()?.labels)]]);
-      return { scans: open.scans, counted: open.scans, mode: { ...BARCODE_MODE, quantity: 'typed' }, read };
+      return { scans: open.scans, last: open.scans, mode: { ...BARCODE_MODE, quantity: 'typed' }, read };
     },
   },
 };
@@ -188,7 +247,7 @@ async function settled({ scans }: Place): Promise<void> {
 /** Lets time pass. */
 const pass = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms));
 
-async function walk(name: string, seed: number): Promise<void> {
+async function walk(name: string, habits: Habits, seed: number): Promise<void> {
   die = createRandom(seed);
   const { chance, integerBelow, pick } = die;
   const { codes, open } = places[name]!;
@@ -197,103 +256,161 @@ async function walk(name: string, seed: number): Promise<void> {
     .mockImplementation(async (method, args) =>
       late(() => demo.callServer(method, args) as CallOutcome<any>),
     );
+  // Each day somebody else works here, who hasn't been asked for his habit yet.
+  Object.assign(data.datalogin, { user_name: `${name} ${seed} ${Object.values(habits)}` });
+  const { typesFirst } = habits;
   const story: string[] = [];
+  let opened: Place | undefined;
+  /** Whether digits were typed as a code. */
+  const areCodes = new Map<string, boolean>();
+  const isCode = (text: string) => codes().includes(text) || !!opened?.then?.includes(text);
   /** Returns whether an answer says what he has typed and scanned. */
   const isMeant = (answer: string): boolean => {
-    const [, code = ''] = /(\S+) (?:Miktar \+ )?Kod$/.exec(answer) ?? [];
-    return code
-      ? codes().includes(code) || !!opened?.then?.includes(code)
-      : (countsBags ? / × / : /^[^×]+ Kilogram$/).test(answer) ||
-          / (Miktar|Sonraki kodun miktarı)$/.test(answer);
+    const [, number, code = ''] = /^(?:(\S+) \+ )?(\S+) (?:Miktar \+ )?Kod$/.exec(answer) ?? [];
+    if (code) return isCode(code) && number !== '';
+    const [, digits = '', label = ''] = /^(\S+) (Miktar$|Kod: |Raf Yeri: )/.exec(answer) ?? [];
+    if (label) return areCodes.get(digits) === (label !== 'Miktar');
+    if (/ (Son okutulan|Sonraki kod)$/.test(answer)) return answer.endsWith('Sonraki kod') === typesFirst;
+    return (countsBags ? / × / : /^[^×]+ Kilogram$/).test(answer);
   };
-  let opened: Place | undefined;
   const until = async <T,>(doing: Promise<T>): Promise<T> => {
     let isDone = false;
     void doing.finally(() => (isDone = true));
     for (let turn = 0; !isDone && turn < 2000; turn++) {
       await pass(100);
-      const answers = screen.queryAllByRole('button').map(button => button.props.accessibilityLabel ?? '');
-      const answer = answers.find(isMeant);
-      if (answer) story.push(`  says ${answer}`);
-      if (answer) await fireEvent.press(screen.getByRole('button', { name: answer }));
-      opened?.agree?.();
+      await answerQuestions();
     }
-    if (!isDone) throw new Error([`DAY=${seed} never ends`, ...story].join('\n'));
+    if (!isDone)
+      throw new Error(
+        [
+          `DAY=${seed} never ends`,
+          JSON.stringify(opened?.scans.codes.get(), (_, v) => (typeof v === 'bigint' ? String(v) : v)),
+          JSON.stringify((opened as any)?.debug?.(), (_, v) => (typeof v === 'bigint' ? String(v) : v)),
+          ...story,
+        ].join('\n'),
+      );
     return doing;
+  };
+  const answerQuestions = async () => {
+    const answers = screen.queryAllByRole('button').map(button => button.props.accessibilityLabel ?? '');
+    const answer = answers.find(isMeant);
+    if (answer) story.push(`  says ${answer}`);
+    if (answer) await fireEvent.press(screen.getByRole('button', { name: answer }));
+    opened?.agree?.();
   };
   const begin = async (): Promise<Place> => {
     demo.resetData();
     opened = await until(open());
     return opened;
   };
-  const meant: [code: string, many: string][] = [];
-  const typesFirst = chance(0.5);
-  /** What a number after the label of a bag means to him. */
+  const meant: [code: string, many: string, isWeight: boolean][] = [];
+  /** What a number at the label of a bag means to him. */
   const countsBags = chance(0.5);
 
   const place = await begin();
-  const keys = new CodeInput({
-    lastScanQuantity: place.counted,
-    acceptsQuantityPrefix: true,
-    isKeyboardOpen: false,
-    takeCode: (code, quantity = '') => {
-      story.push(`  gives ${quantity} ${code}`);
-      place.scans.add(place.mode.codeKind, createScanEntry(place.mode, code, quantity)!);
-      return true;
-    },
-  });
+  const createInput = (mode: ScanMode) =>
+    new CodeInput({
+      last: place.last,
+      next: place.scans.nextQuantity,
+      takesQuantity: !!mode.quantity,
+      isKeyboardOpen: false,
+      takeCode: (code, quantity) => {
+        story.push(`  gives ${quantity} ${code}`);
+        place.scans.add(mode.codeKind, createScanEntry(mode, code, quantity)!);
+        return true;
+      },
+    });
+  let input = createInput(place.mode);
+  const chooseMode = (mode: ScanMode) => {
+    story.push(`  chooses ${mode.label}`);
+    // As the button does, and then the code field, which is replaced.
+    input.keys.leaveField();
+    input.close();
+    input = createInput(mode);
+  };
   const press = async (key: string, least: number, most = least) => {
     await pass(least + integerBelow(most - least + 1));
     story.push(`  ${Math.round(performance.now())} ${key}`);
-    keys.keys.pressKey(key, performance.now());
+    input.keys.pressKey(key, performance.now());
   };
-  const scan = async (code: string) => {
+  /** Waits as somebody who sees a question and answers it before he goes on. */
+  const look = async (least: number, most: number) => {
+    await pass(least + integerBelow(most - least));
+    await answerQuestions();
+  };
+  const typeKeys = async (text: string) => {
+    for (const key of text) {
+      if (chance(0.1))
+        for (const wrong of [String(integerBelow(10)), 'Backspace']) await press(wrong, 110, 250);
+      await press(key, 110, 250);
+    }
+  };
+  const scan = async (code: string, isByHand = false) => {
+    // Sometimes his other hand has just typed the last digit. Before he types a code, he has to read it.
+    if (isByHand) await look(600, 4000);
+    else await pass((/^\d{1,4}$/.test(input.keys.text) ? 200 : 320) + integerBelow(500));
+    if (isByHand || habits.hasSlowScanner) {
+      areCodes.set(code, true);
+      if (isByHand) await typeKeys(code);
+      else for (const key of code) await press(key, 55, 80);
+      await press('Enter', 55, 80);
+      if (isByHand) await look(300, 2000);
+      return;
+    }
     const isWhole = chance(0.3);
     // A shorter code with a pause looks as if a hand had typed it.
     const pauseAt = code.length > 4 && chance(0.3) ? 1 + integerBelow(code.length - 1) : 0;
-    // Sometimes his other hand has just typed the last digit.
-    await pass((/^\d{1,4}$/.test(keys.keys.text) ? 200 : 320) + integerBelow(500));
-    if (isWhole) story.push(`  ${Math.round(performance.now())} inserts over ${keys.fieldText.get()}`);
+    if (isWhole) story.push(`  ${Math.round(performance.now())} inserts over ${input.fieldText.get()}`);
     if (isWhole)
-      keys.keys.applyFieldText(keys.fieldText.get(), keys.fieldText.get() + code, performance.now());
+      input.keys.applyFieldText(input.fieldText.get(), input.fieldText.get() + code, performance.now());
     else
       for (const [at, key] of [...code].entries())
         await (at && at === pauseAt ? press(key, 110, 290) : press(key, 5, 30));
     if (chance(0.8)) await press('Enter', 5, 30);
   };
-  const type = async (digits: string, mayEnd = true) => {
-    await pass(300 + integerBelow(500));
-    for (const key of digits) {
-      if (chance(0.1))
-        for (const wrong of [String(integerBelow(10)), 'Backspace']) await press(wrong, 110, 250);
-      await press(key, 110, 250);
-    }
-    if (mayEnd && chance(0.3)) await press('Enter', 110, 400);
+  const type = async (digits: string) => {
+    // Whoever types how many goods there are has counted them.
+    await look(400, chance(0.3) ? 4000 : 800);
+    areCodes.set(digits, false);
+    await typeKeys(digits);
+    if (chance(habits.endsNumbers)) await press('Enter', 110, 400);
   };
   for (let many = 4 + integerBelow(5); many > 0; many--) {
     const code = pick(codes());
-    // Only the first quantity tells when he types them.
-    const isSaid = (typesFirst && !meant.length) || chance(0.5);
+    const isSaid = chance(0.5);
     // Goods with more wait for his confirmation, and would miss their shelf.
-    const sizes = typesFirst && place.then ? [9, 99, 999] : [9, 99, 999, 9999];
-    const digits = isSaid ? String(1 + integerBelow(pick(sizes))) : '';
+    const sizes = place.then ? [9, 99, 999] : [9, 99, 999, 9999];
+    const isDecimal = code === BAG && chance(0.3);
+    const digits = isSaid ? `${1 + integerBelow(pick(sizes))}${isDecimal ? ',5' : ''}` : '';
     story.push(typesFirst ? `${digits} ${code}` : `${code} ${digits}`);
-    const isWeight = code === BAG && !typesFirst && !countsBags;
-    meant.push([code, isWeight && digits ? String(Number(digits) / 2) : digits || '1']);
-    if (digits && typesFirst) await type(digits, meant.length > 1);
-    await scan(code);
+    const isWeight = code === BAG && !!digits && (isDecimal || !countsBags);
+    meant.push([code, digits.replace(',', '.') || '1', isWeight]);
+    const changesMode = habits.changesModes && place.otherMode && chance(0.5);
+    if (digits && typesFirst) await type(digits);
+    if (changesMode && !place.then) for (const mode of [place.otherMode!, place.mode]) chooseMode(mode);
+    await scan(code, chance(habits.typesCodes));
     if (digits && !typesFirst) await type(digits);
-    for (const next of place.then ?? []) await scan(next);
+    if (changesMode && place.then) chooseMode(place.otherMode!);
+    for (const next of place.then ?? []) await scan(next, chance(habits.typesCodes));
+    if (changesMode && place.then) chooseMode(place.mode);
   }
-  keys.keys.finishInput();
+  await look(100, 3000);
+  input.keys.finishInput();
   // Saving a record waits for open questions about a quantity, and so does this.
-  await until(new Promise<void>(done => runAfterNumberAnswer(done, true)));
+  await until(waitForNumberAnswer());
   await until(settled(place));
   const found = await until(Promise.resolve(place.read()));
 
   const other = await begin();
-  for (const [no, miktar] of meant) {
-    other.scans.add(other.mode.codeKind, { ...other.mode.entryFields, no, miktar });
+  for (const [no, miktar, isWeight] of meant) {
+    const entry = { ...other.mode.entryFields, no, ...(no !== BAG && { miktar }) };
+    if (no === BAG) {
+      other.scans.add(other.mode.codeKind, entry);
+      await until(settled(other));
+      const kilos = isWeight ? miktar : String(2 * Number(miktar));
+      if (other.setQuantity) other.setQuantity(kilos);
+      else other.scans.correctQuantity(other.scans.lastScan!, kilos);
+    } else other.scans.add(other.mode.codeKind, entry);
     for (const next of other.then ?? []) other.scans.add(other.mode.codeKind, { no: next });
   }
   await until(settled(other));
@@ -306,9 +423,12 @@ async function walk(name: string, seed: number): Promise<void> {
     throw new Error([`DAY=${seed}`, ...story, 'counted', ...found, 'meant', ...should].join('\n'));
 }
 
-const { DAY, DAYS = 4 } = process.env;
+const { DAY, DAYS = 1 } = process.env;
 beforeAll(async () => Object.assign(data, await demo.fetchLoginData()));
 beforeEach(() => render(<DialogHost />));
-test.each(Object.keys(places))('each number counts for the goods that it was typed for: %s', async name => {
-  for (let day = 0; day < Number(DAYS); day++) await walk(name, Number(DAY ?? 1) + day);
+describe.each(Object.keys(places))('%s', name => {
+  test.each(Object.entries(HABITS))('numbers are typed %s', async (_, habits) => {
+    for (let day = 0; day < Number(DAYS); day++)
+      await walk(name, { ...USUAL, ...habits }, Number(DAY ?? 1) + day);
+  });
 });

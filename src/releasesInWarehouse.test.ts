@@ -14,6 +14,7 @@ import { MovementRecorder } from '@/shelves/slips/movementRecorder';
 import { OpenShelfSlip } from '@/shelves/slips/openShelfSlip';
 import { createDocumentSearch } from '@/shelves/slips/slipDocuments';
 import type { SlipHeader } from '@/shelves/slips/slipHeader';
+import { waitForNumberAnswer } from '@/ui/fields/editing';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 
 // A killed app holds no locks. Here it lives on, so nothing may be locked.
@@ -322,23 +323,21 @@ const shelves: ReleaseCase[] = [
       const { shelf, other, work } = shelfSlip(shelfSlipKinds.transfer);
       const open = await work();
       await read(open, stock(TEA!).barkodu, shelf, other);
-      open.typedQuantity.typeQuantity('3');
+      open.typedQuantity.setLastQuantity('3');
       await settled(open);
     },
     async () => {
       const { other, work, booked } = shelfSlip(shelfSlipKinds.transfer);
       const open = await work();
       const { amount } = open.input.pendingMovement.get()!;
-      open.typedQuantity.typeQuantity('');
-      const { amount: before } = open.input.pendingMovement.get()!;
       const refused = open.input.setShelf({ _key: 9n, kod: 'X' }, 'shelf');
-      open.typedQuantity.typeQuantity('4');
+      open.typedQuantity.setLastQuantity('4');
+      await waitForNumberAnswer();
       await read(open, other);
-      return [amount, before, refused, booked(), readsOf(open)];
+      return [amount, refused, booked(), readsOf(open)];
     },
     [
       '3',
-      '1',
       'Bu stok seçilen rafta yok: X',
       ['GDA-019 · 4 · A-01-01 > A-01-02'],
       ['Çay 500 gr · 4 · Adet · A-01-01 > A-01-02'],

@@ -26,6 +26,7 @@ import { personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser, DialogBox, openDialog, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
+import { keepFocusProps } from '@/ui/fields/afterPress';
 import { hasMouse } from '@/ui/fields/visibility';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -347,18 +348,13 @@ interface BarButtonProps {
   isMain?: boolean;
 }
 
-/** In a browser a pressed button would take the focus, and the next words would be lost. */
-const keepFocusInText = Platform.OS === 'web' && {
-  onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
-};
-
-/** A button beside the field for the text. */
+/** A button beside the field for the text. In a browser it would take the focus, and the next words would be lost. */
 const BarButton = ({ icon, label, onPress, isMain = false }: BarButtonProps) => (
   <Pressable
     role="button"
     accessibilityLabel={translate._(label)}
     onPress={onPress}
-    {...keepFocusInText}
+    {...keepFocusProps}
     style={({ pressed }) => [styles.button, isMain && styles.strong, pressed && styles.pressed]}
   >
     <Icon name={icon} size={26} color={isMain ? colors.TEXTLIGHT : colors.BUTTONDARK} />

@@ -96,9 +96,10 @@ export interface AppServices {
   hasScreen(screen: string): boolean;
   /**
    * Takes over what stands typed in the code field, then waits until every typed code has been looked up on the server,
-   * found or not.
+   * found or not. Returns false if the user is asked about a typed number and wants to go on entering: then nothing may
+   * be saved.
    */
-  waitForLookups(): Promise<void>;
+  waitForLookups(): Promise<boolean>;
 }
 
 function defaultAuthorityCode(group: number) {
@@ -174,8 +175,9 @@ export const appServices: AppServices = {
   hasScreen: navigation.isRegistered,
   async waitForLookups() {
     enterTypedCode();
-    await waitForNumberAnswer();
+    const mayGoOn = await waitForNumberAnswer();
     await finishLookups();
+    return mayGoOn;
   },
 };
 

@@ -118,9 +118,10 @@ export function PrintLabelsScreen({
   async function print() {
     if (!current || isBusy) return;
     setIsBusy(true);
-    await appServices.waitForLookups();
+    const mayPrint = await appServices.waitForLookups();
     // This includes a quantity that the user has just typed after a scan.
     await open.scans.waitUntilSent();
+    if (!mayPrint) return setIsBusy(false);
     const failed = open.missingCode;
     if (failed) {
       setIsBusy(false);

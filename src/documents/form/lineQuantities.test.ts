@@ -143,8 +143,8 @@ test('whoever is quicker than the server has typed ten cheeses, and six of their
   const read = (kind: CodeKind, code: Row, typed?: string) => {
     scanQueue.add(kind, code);
     if (!typed) return;
-    expect(scanQueue.acceptsQuantity).toBe(true);
-    scanQueue.typeQuantity(typed);
+    expect(scanQueue.lastCodeState).toBe('open');
+    scanQueue.setLastQuantity(typed);
   };
   read('multi_barcode', { no: barkodu, miktar: '1' }, '10');
   read('multi_serial', { no: 'PEY-3', turu: 'L' });

@@ -11,6 +11,7 @@ import { translate } from '@/core/translate';
 import { selectSerialsOrLots } from '@/documents/lines/selectSerialsOrLots';
 import { appServices } from '@/framework/appServices';
 import { CodeEntry, type CodeEntryHandle } from '@/framework/barcode/CodeEntry';
+import { NextQuantity } from '@/framework/barcode/codeInput';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import { confirmLargeQuantities } from '@/framework/barcode/confirmLargeQuantities';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
@@ -22,7 +23,6 @@ import { fetchLots } from '@/framework/session/lotQuantities';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
-import { waitForNumberAnswer } from '@/ui/fields/editing';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -83,8 +83,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
   const leaveScreen = useLeaveWithConfirmation(componentId, hasCodes, () => confirmDiscard(appServices));
 
   async function accept() {
-    entry.current?.takeTyped();
-    await waitForNumberAnswer();
+    if (!(await appServices.waitForLookups())) return;
     const collected = mode === 'SeriAralik' ? [range] : collectedCodes.get().toReversed();
     const shares = divideAmongLots(collectedCodes.get(), lots?.lacks ?? '0', held).quantities;
     const withoutTyped = collectedCodes.get().filter(row => row.miktar === undefined);
@@ -117,6 +116,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
 
   const entry = useRef<CodeEntryHandle>(null);
   const [lastCodeQuantity] = useState(() => new QuantityOfLastCode(collectedCodes));
+  const [nextQuantity] = useState(() => new NextQuantity());
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leaveScreen}>
@@ -147,10 +147,11 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
           ref={entry}
           label={placeholder}
           testID="toplu"
-          quantity={mode === 'Lot' ? 'rest' : mode !== 'Seri'}
+          next={nextQuantity}
+          quantity={mode === 'Lot' ? 'rest' : mode === 'Seri' ? undefined : 'field'}
           readsSerialsOrLots={mode === 'Lot'}
           keepsQuantity={hizliSay}
-          lastScanQuantity={mode === 'Seri' ? undefined : lastCodeQuantity}
+          last={mode === 'Seri' ? undefined : lastCodeQuantity}
           onCode={(text, many) => {
             const takesRest = mode === 'Lot' && (line || parameters.lacks);
             const usual = takesRest ? undefined : '1';

@@ -6,7 +6,7 @@ import type { Observable } from '@/core/observable';
 import type { AnyDocumentLine } from '@/core/records/documents';
 import type { DocumentContext } from '@/documents/documentContext';
 import { listFilter, warehouseKeyOf } from '@/documents/documentSetup';
-import type { LastScanQuantity } from '@/framework/barcode/codeInput';
+import type { LastCode } from '@/framework/barcode/codeInput';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
@@ -40,7 +40,7 @@ export function withCollectedCode(
 }
 
 /** Takes the quantity that is typed after a code, in place of what this reading has added to the code's row. */
-export class QuantityOfLastCode implements LastScanQuantity {
+export class QuantityOfLastCode implements LastCode {
   /** The code that was read last. */
   private lastCode?: CollectedCode;
   /** The code's row before it was read again. Undefined if it was new. */
@@ -48,9 +48,11 @@ export class QuantityOfLastCode implements LastScanQuantity {
 
   constructor(private readonly collected: Observable<CollectedCode[]>) {}
 
-  /** Whether the last code is still in the list. */
-  get acceptsQuantity(): boolean {
-    return this.collected.get().some(row => row.no === this.lastCode?.no);
+  /** `done` if the last code isn't in the list any more. */
+  get lastCodeState(): 'none' | 'done' | 'open' {
+    const { lastCode } = this;
+    if (!lastCode) return 'none';
+    return this.collected.get().some(row => row.no === lastCode.no) ? 'open' : 'done';
   }
 
   /** Adds a code to the list on the screen, or its quantity if it is there already. */
@@ -61,15 +63,14 @@ export class QuantityOfLastCode implements LastScanQuantity {
     this.lastCode = row;
   }
 
-  /**
-   * Sets how much the last code adds to the list, on top of what was there of it before. An empty text brings back the
-   * quantity that it was read with.
-   */
-  typeQuantity(quantity: string): void {
-    const { rowBefore, lastCode } = this;
-    const typed = quantity || lastCode!.miktar;
-    const miktar = rowBefore ? addQuantities(rowBefore.miktar, typed) : typed;
-    this.collected.set(this.collected.get().map(row => (row.no === lastCode!.no ? { ...row, miktar } : row)));
+  /** Sets how much the last code adds to the list, on top of what was there of it before. */
+  setLastQuantity(quantity: string): () => void {
+    const no = this.lastCode!.no;
+    const setQuantity = (miktar: string | undefined) =>
+      this.collected.set(this.collected.get().map(row => (row.no === no ? { ...row, miktar } : row)));
+    const before = this.collected.get().find(row => row.no === no)?.miktar;
+    setQuantity(this.rowBefore ? addQuantities(this.rowBefore.miktar, quantity) : quantity);
+    return () => setQuantity(before);
   }
 }
 

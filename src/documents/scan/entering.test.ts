@@ -104,12 +104,10 @@ test('digits typed after a code are its quantity, and add to what its row had be
   const list = new Observable<CollectedCode[]>([{ no: 'A', miktar: '2' }]);
   const newest = new QuantityOfLastCode(list);
   newest.collect('Barkod', { no: 'A', miktar: '1' });
-  for (const quantity of ['3', '36']) newest.typeQuantity(quantity);
+  newest.setLastQuantity('36');
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
-  // They were the beginning of the next lot, 240116.
-  newest.collect('Lot', { no: 'B', miktar: '10' });
-  for (const quantity of ['24', '']) newest.typeQuantity(quantity);
-  expect(list.get()[0]!.miktar).toBe('10');
+  newest.setLastQuantity('24')();
+  expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
 });
 
 const STOCK = 9223365439785137090n;

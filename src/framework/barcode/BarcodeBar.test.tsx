@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { webservice } from '@/core/webservice';
 import { BarcodeBar } from './BarcodeBar';
+import { numberHabit } from './numberOwner';
 import { type ScanEntry, ScanQueue } from './scanQueue';
 
 const GS1 = 9223365441119000021n;
@@ -50,6 +51,7 @@ test.each([
         }
       }
     };
+    numberHabit.set('last');
     await render(bar(awaited));
     await press('8690000000012\n', 10);
     await press('3', 200);

@@ -15,7 +15,7 @@ import { estimateTextWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import type { IconName } from '@/utils/images/icons';
 import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
-import type { LastScanQuantity } from './codeInput';
+import type { LastCode } from './codeInput';
 import { FailedCodes, SendingCodes } from './QueuedCodes';
 import { ScanLog } from './ScanLog';
 import { SerialRangeEntry } from './SerialRangeEntry';
@@ -65,8 +65,8 @@ interface BarcodeBarProps {
   waitReason?: string;
   /** Shows what was scanned last. A tap on it corrects the quantity. */
   showsLog?: boolean;
-  /** By default the queue takes typed quantities if `showsLog` is set. */
-  lastScanQuantity?: LastScanQuantity;
+  /** Takes the numbers that are typed for the last code. By default the queue does if `showsLog` is set. */
+  last?: LastCode;
   /** Another page is in front: hand scanners still work, the camera is closed. */
   isHidden?: boolean;
   /** Called after each new code, not for corrected quantities. */
@@ -217,8 +217,6 @@ export function BarcodeBar({
     if (button.worksWhenFull || !refuseIfFull()) button.onPress();
   }
 
-  const lastScanQuantity = p.lastScanQuantity ?? (p.showsLog ? queue : undefined);
-  const hasField = mode.quantity === true || mode.quantity === 'rest';
   const name = definition?.name || translate._(mode.label);
   const hasChoice = offersDefinitions || offeredModes.length > 1;
   const buttonsOfMode = buttons.filter(
@@ -302,9 +300,12 @@ export function BarcodeBar({
             placeholder={definition?.name || undefined}
             testID={mode.testID}
             maxLength={mode.maxLength}
-            quantity={hasField && p.hasQuantityField !== false && (mode.quantity === 'rest' ? 'rest' : true)}
+            next={p.hasQuantityField === false ? undefined : queue.nextQuantity}
+            quantity={p.hasQuantityField === false ? undefined : mode.quantity}
             readsSerialsOrLots={!!mode.turu}
-            lastScanQuantity={mode.quantity || p.nextMode ? lastScanQuantity : undefined}
+            hasShortCodes={mode.hasShortCodes}
+            last={p.last ?? (p.showsLog ? queue : undefined)}
+            isLastInHand={!!p.nextMode}
             onCode={(code, quantity) => {
               const scan = createScanEntry(mode, code, quantity, definition?.key);
               if (scan) queue.add(mode.codeKind, scan);

@@ -1,23 +1,32 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import type { ComponentProps } from 'react';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/infoPanel';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { CodeEntry } from './CodeEntry';
+import { type LastCode, NextQuantity } from './codeInput';
+import { numberHabit } from './numberOwner';
 
 const [TEA, RICE] = ['8690123456785', '8690000000012'] as const;
+/** The label of a bag that can't be read, so it is typed. */
+const BAG = 'KRT-04X';
 const SCANNER = 10;
 const HAND = 200;
 /** Before a hand goes on to the keys, or to the trigger. */
 const PAUSE = 400;
+/** Whoever waits so long has ended his number. */
+const LONG = 2500;
 
 jest.useFakeTimers();
+/** What the record has got: codes with their quantities, and "= 3" for a quantity set afterwards. */
 let log: string[];
 let now = 0;
+let users = 0;
+/** What the server knows as a code. Undefined: it doesn't answer. */
+let known: readonly string[] | undefined;
 
-/** Keys as a device tells of them; each line end is the return key, and a tab a button that asks something. */
+/** Keys as a device tells of them; each line end is the return key, "<" is Backspace, and a tab a pressed button. */
 async function press(keys: string, ms: number, pause = PAUSE) {
   const field = screen.getByTestId('barkod-input', { includeHiddenElements: true });
   now += pause;
@@ -27,28 +36,36 @@ async function press(keys: string, ms: number, pause = PAUSE) {
     await act(() => jest.advanceTimersByTimeAsync(ms));
     if (key === '\n') await fireEvent(field, 'submitEditing', { timeStamp: now });
     else if (key === '\t') for (const event of ['blur', 'focus']) await fireEvent(field, event);
+    else if (key === '<' && !field.props.value)
+      await fireEvent(field, 'keyPress', { nativeEvent: { key: 'Backspace' }, timeStamp: now });
     else {
       await fireEvent(field, 'change', { timeStamp: now });
-      await fireEvent.changeText(field, field.props.value + key);
+      const text: string = field.props.value;
+      await fireEvent.changeText(field, key === '<' ? text.slice(0, -1) : text + key);
     }
   }
 }
+const answer = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
 
-/** The codes that were read, which take a quantity once there is one. */
-const createNewest = (acceptsFromStart: boolean) => ({
-  get acceptsQuantity() {
-    return acceptsFromStart || log.length > 0;
+/** The code that was read last, which can have a quantity unless `state` says otherwise. */
+const createLast = (state?: LastCode['lastCodeState']): LastCode => ({
+  get lastCodeState() {
+    return state ?? (log.length ? 'open' : 'none');
   },
-  typeQuantity: (many: string) => log.push(`= ${many}`),
+  setLastQuantity: quantity => {
+    log.push(`= ${quantity}`);
+    return () => log.push(`not ${quantity}`);
+  },
 });
-const newest = createNewest(true);
+let next: NextQuantity | undefined;
 const entry = (props: Partial<ComponentProps<typeof CodeEntry>> = {}) => (
   <DialogHost>
     <CodeEntry
       label="Barkod"
       testID="barkod"
-      quantity={false}
-      lastScanQuantity={newest}
+      next={next}
+      quantity="typed"
+      last={createLast()}
       onCode={(code, many) => {
         log.push(many ? `${many} × ${code}` : code);
         return true;
@@ -59,22 +76,29 @@ const entry = (props: Partial<ComponentProps<typeof CodeEntry>> = {}) => (
 );
 beforeEach(async () => {
   log = [];
+  // All tests have the same screen, which would ask for the number that one of them has left.
+  next?.value.set('');
+  next = new NextQuantity();
+  known = [TEA, RICE, BAG];
+  // Nobody is asked for his habit in most tests.
+  data.datalogin.user_name = `user ${++users}`;
+  numberHabit.set('last');
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
+    if (!known) return { state: 'unknown' };
+    const code = args.barkodlist?.[0];
+    const isKnown = method === 'scf_barkod_okut' && known.includes(code);
+    return { state: 'done', reply: { result: isKnown ? [{ stokkart: { aciklama: 'Mal' } }] : [] } } as any;
+  });
   await render(entry());
   await fireEvent(screen.getByTestId('barkod-input'), 'focus');
 });
 
-/** Digits count while they are typed, until they turn out to belong to a code. */
-const counted = () =>
-  log
-    .join()
-    .replace(/(= [\d.]+,)+= ,/g, '')
-    .replace(/(= [\d.]+,)+(?==)/g, '')
-    .split(',');
+type Keys = [keys: string, ms: number, pause?: number];
+type Case = [what: string, keys: Keys[], log: string[]];
 
-type Case = [what: string, keys: [string, number][], log: string[]];
 test.each<Case>([
   [
-    'digits behind a scan are its quantity',
+    'a number is that of the scan before it',
     [
       [`${TEA}\n`, SCANNER],
       ['36', HAND],
@@ -83,49 +107,90 @@ test.each<Case>([
     [TEA, '= 36', RICE],
   ],
   [
-    'also with the return key, and none of the next code',
+    'also with the return key, and behind a code that was typed',
     [
-      [`${TEA}\n`, SCANNER],
+      [`${TEA}\n`, HAND],
       ['24\n', HAND],
       [`${RICE}\n`, SCANNER],
     ],
     [TEA, '= 24', RICE],
   ],
   [
-    'also where a question stood between them',
+    'a pause ends it, and the next digit begins a new one',
     [
       [`${TEA}\n`, SCANNER],
-      ['36\t', HAND],
+      ['8', HAND],
+      ['12', HAND, LONG],
+      ['', 0, LONG],
+    ],
+    [TEA, '= 8', '= 12'],
+  ],
+  [
+    'a pressed button ends it',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['4\t', HAND],
+    ],
+    [TEA, '= 4'],
+  ],
+  [
+    'Backspace opens it again, and it is corrected',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['15', HAND],
+      ['<<2\n', HAND, LONG],
+    ],
+    [TEA, '= 15', '= 12'],
+  ],
+  [
+    'or taken back',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['15', HAND],
+      ['<<<', HAND, LONG],
+    ],
+    [TEA, '= 15', 'not 15'],
+  ],
+  [
+    'nothing that is typed later changes it, known or not',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['6', HAND],
+      ['KRT-99\n', HAND, LONG],
+    ],
+    [TEA, '= 6', 'KRT-99'],
+  ],
+  [
+    'a number that is typed before the first code is that code’s, and so are all others',
+    [
+      ['14\n', HAND],
+      [`${TEA}\n`, SCANNER],
+      ['6', HAND],
       [`${RICE}\n`, SCANNER],
+      [`${BAG}\n`, HAND],
     ],
-    [TEA, '= 36', RICE],
+    [`14 × ${TEA}`, `6 × ${RICE}`, BAG],
   ],
   [
-    'a code that is typed by hand stays a code',
+    'one with a blank behind it is always the next code’s',
     [
       [`${TEA}\n`, SCANNER],
-      [`${RICE}\n`, HAND],
-    ],
-    [TEA, RICE],
-  ],
-  [
-    'so does a lot that is called by its day',
-    [
+      [`3 ${RICE}\n`, HAND],
+      ['2 ', HAND],
       [`${TEA}\n`, SCANNER],
-      ['240115\n', HAND],
     ],
-    [TEA, '240115'],
+    [TEA, `3 × ${RICE}`, `2 × ${TEA}`],
   ],
   [
-    'short codes can be typed one after the other',
+    'a minus takes away what is scanned next',
     [
-      ['24\n', HAND],
-      ['31\n', HAND],
+      ['-1', HAND],
+      [`${TEA}\n`, SCANNER],
     ],
-    ['24', '31'],
+    [`-1 × ${TEA}`],
   ],
   [
-    'a short code that is scanned is no quantity',
+    'a short code that is scanned is no number',
     [
       [`${TEA}\n`, SCANNER],
       ['10042\n', SCANNER],
@@ -133,197 +198,199 @@ test.each<Case>([
     [TEA, '10042'],
   ],
   [
-    'digits behind a code that was typed are its quantity, too, as its label can’t be read',
-    [
-      [`${TEA}\n`, HAND],
-      ['6', HAND],
-      [`${RICE}\n`, SCANNER],
-    ],
-    [TEA, '= 6', RICE],
-  ],
-  [
-    'two labels that can’t be read, one after the other',
-    [
-      [`${TEA}\n`, HAND],
-      ['6', HAND],
-      [`${RICE}\n`, HAND],
-      ['4', HAND],
-      ['510317\n', SCANNER],
-    ],
-    [TEA, '= 6', RICE, '= 4', '510317'],
-  ],
-  [
-    'a quantity, and the next code typed by hand',
+    'nor is a long one that is typed, even if nobody knows it',
     [
       [`${TEA}\n`, SCANNER],
-      ['2', HAND],
-      [`${RICE}\n`, HAND],
+      ['240115\n', HAND],
     ],
-    [TEA, '= 2', RICE],
+    [TEA, '240115'],
   ],
   [
-    'a quantity belongs to the scan before it, also where it makes a shop code with the next label',
+    'a number and the next code are told apart by a pause, as the server knows the code',
     [
       [`${TEA}\n`, SCANNER],
-      ['18', HAND],
-      ['510317\n', SCANNER],
+      ['6', HAND],
+      [`${BAG}\n`, HAND, 700],
     ],
-    [TEA, '= 18', '510317'],
+    [TEA, '= 6', BAG],
+  ],
+  [
+    'or by a check digit',
+    [
+      [`${TEA}\n`, SCANNER],
+      [`5${RICE}\n`, HAND],
+    ],
+    [TEA, '= 5', RICE],
+  ],
+  [
+    'if the server knows neither, nothing changes but that the whole text is refused by its owner',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['6', HAND],
+      ['KRT-99\n', HAND, 700],
+    ],
+    [TEA, '6KRT-99'],
   ],
 ])('%s', async (_, keys, expected) => {
-  for (const [text, ms] of keys) await press(text, ms);
-  expect(counted()).toEqual(expected);
+  for (const [text, ms, pause] of keys) await press(text, ms, pause);
+  expect(log).toEqual(expected);
 });
 
-/** Digits go out with the code that they were typed for. */
-const SIX = '510317';
-test.each<Case>([
-  [
-    'whoever types the first quantity before its code goes on like that',
-    [
-      ['10', HAND],
-      [`${TEA}\n`, SCANNER],
-      ['5\n', HAND],
-      [`${SIX}\n`, SCANNER],
-      ['3', HAND],
-      [`${RICE}\n`, SCANNER],
-    ],
-    [`10 × ${TEA}`, `5 × ${SIX}`, `3 × ${RICE}`],
-  ],
-  [
-    'also for codes that are typed by hand, and for those that count once',
-    [
-      ['10', HAND],
-      [`${TEA}\n`, SCANNER],
-      [`5${RICE}\n`, HAND],
-      [`${SIX}\n`, SCANNER],
-      [`2 ${RICE}\n`, HAND],
-    ],
-    [`10 × ${TEA}`, `5 × ${RICE}`, SIX, `2 ${RICE}`],
-  ],
-  [
-    'and for one that is ended by the return key behind a code typed by hand',
-    [
-      ['10', HAND],
-      [`${TEA}\n`, SCANNER],
-      [`5${RICE}\n`, HAND],
-      ['3\n', HAND],
-      [`${SIX}\n`, SCANNER],
-    ],
-    [`10 × ${TEA}`, `5 × ${RICE}`, `3 × ${SIX}`],
-  ],
-  [
-    'whoever types it after the first code goes on like that',
-    [
-      [`${TEA}\n`, SCANNER],
-      ['10', HAND],
-      [`${SIX}\n`, SCANNER],
-      ['5', HAND],
-      [`${RICE}\n`, SCANNER],
-      [`3 ${TEA}\n`, HAND],
-    ],
-    [TEA, '= 10', SIX, '= 5', RICE, `3 ${TEA}`],
-  ],
-])('%s', async (_, keys, expected) => {
-  await screen.rerender(entry({ lastScanQuantity: createNewest(false) }));
-  for (const [text, ms] of keys) await press(text, ms);
-  expect(counted()).toEqual(expected);
+test.each<[what: string, habit: string | undefined, log: string[]]>([
+  ['he says: the next code’s', '4 Sonraki kod', [TEA, `4 × ${RICE}`, `12 × ${TEA}`]],
+  ['he says: the last code’s', '4 Son okutulan', [TEA, '= 4', RICE, '= 12', TEA]],
+])('whose numbers somebody types is asked once, and later codes wait: %s', async (_, habit, expected) => {
+  data.datalogin.user_name = `user ${++users}`;
+  await press(`${TEA}\n`, SCANNER);
+  await press('4', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  expect(screen.getByText('4: son okutulan için mi, sonraki kod için mi?')).toBeTruthy();
+  expect(log).toEqual([TEA]);
+  await answer(habit!);
+  await press('12', HAND);
+  await press(`${TEA}\n`, SCANNER);
+  expect(log).toEqual(expected);
+});
+
+test('a tap on what stands beside the digits changes whose they are, and all later ones', async () => {
+  await press(`${TEA}\n`, SCANNER);
+  await press('4', HAND);
+  await act(() => jest.advanceTimersByTimeAsync(200));
+  await answer('× son okutulan');
+  expect(screen.getByText('× sonraki kod')).toBeTruthy();
+  await press(`${RICE}\n`, SCANNER);
+  await press('5', HAND);
+  await press(`${TEA}\n`, SCANNER);
+  expect(log).toEqual([TEA, `4 × ${RICE}`, `5 × ${TEA}`]);
+});
+
+test.each<[what: string, state: LastCode['lastCodeState'], quantity: 'typed' | undefined, log: string[]]>([
+  ['the product’s in hand while its shelf is due, in each mode', 'inHand', undefined, [TEA, '= 25', RICE]],
+  ['the next one’s if the last is on its shelf', 'done', 'typed', [TEA, `25 × ${RICE}`]],
+  ['nobody’s where codes have none: then it is a code', 'done', undefined, [TEA, '25', RICE]],
+])('a number is %s', async (_, state, quantity, expected) => {
+  await screen.rerender(entry({ last: createLast(state), quantity }));
+  await press(`${TEA}\n`, SCANNER);
+  await press('25', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  expect(log).toEqual(expected);
+});
+
+test('a number for the next code stands in its field, and stays while other codes are read', async () => {
+  numberHabit.set('next');
+  await press(`${TEA}\n`, SCANNER);
+  expect(screen.queryByLabelText('Miktar')).toBeNull();
+  await press('3', HAND);
+  await press('', 0, LONG);
+  expect(screen.getByLabelText('Miktar').props.value).toBe('3');
+  // Serials have no quantity.
+  await screen.rerender(entry({ quantity: undefined }));
+  await press('SN-4711\n', SCANNER);
+  expect(screen.getByLabelText('Miktar').props.value).toBe('3');
+  await screen.rerender(entry());
+  await press(`${RICE}\n`, SCANNER);
+  expect(log).toEqual([TEA, 'SN-4711', `3 × ${RICE}`]);
+  expect(screen.queryByLabelText('Miktar')).toBeNull();
 });
 
 test.each([
-  ['5 Son okutulanın miktarı', [`10 × ${TEA}`, '= 5', `7 × ${RICE}`]],
-  ['5 Sonraki kodun miktarı', [`10 × ${TEA}`, `57 × ${RICE}`]],
+  ['5 Son okutulan', true, [TEA, '= 5'], ''],
+  ['5 Yok say', true, [TEA], ''],
+  ['5 Sonraki kodu okut', false, [TEA], '5'],
 ])(
-  'a quantity that is ended where one is awaited for the next code is asked about: %s',
-  async (meant, expected) => {
-    await screen.rerender(entry({ lastScanQuantity: createNewest(false) }));
-    await press('10', HAND);
-    expect(screen.getByText('× sonraki kod')).toBeTruthy();
+  'whoever saves while a number waits for its code is asked whose it is: %s',
+  async (said, maySave, expected, waiting) => {
+    numberHabit.set('next');
     await press(`${TEA}\n`, SCANNER);
-    await press('5\n', HAND);
-    expect(screen.queryByRole('button', { name: meant })).toBeNull();
-    await press('\n', HAND);
-    await fireEvent.press(screen.getByRole('button', { name: meant }));
-    await press('7', HAND);
-    await press(`${RICE}\n`, SCANNER);
-    expect(counted()).toEqual(expected);
+    await press('5', HAND);
+    const saving = appServices.waitForLookups();
+    await act(() => jest.advanceTimersByTimeAsync(0));
+    await answer(said);
+    expect(await saving).toBe(maySave);
+    expect([log, next!.value.get()]).toEqual([expected, waiting]);
   },
 );
 
-test('a number typed when the last product is on its shelf belongs to the next one', async () => {
-  await screen.rerender(
-    entry({ lastScanQuantity: { acceptsQuantity: false, isDone: true, typeQuantity: () => {} } }),
-  );
-  await press(`${TEA}\n`, SCANNER);
-  await press('3', HAND);
-  await press(`${RICE}\n`, SCANNER);
-  await press(`${TEA}\n`, SCANNER);
-  expect(log).toEqual([TEA, `3 × ${RICE}`, TEA]);
+test.each([
+  ['345 Kod: Mal', [TEA, '345', RICE]],
+  ['345 Miktar', [TEA, '= 345', RICE]],
+])(
+  'three digits with the return key are asked about if the server knows them as a code: %s',
+  async (meant, expected) => {
+    known = ['345'];
+    for (const pause of [HAND, LONG]) {
+      log = [];
+      await press(`${TEA}\n`, SCANNER);
+      await press('345', HAND);
+      // The return key can also come when the number has already ended.
+      await press('\n', 0, pause);
+      await press(`${RICE}\n`, SCANNER);
+      // The next code waits for the answer.
+      expect(log).not.toContain(RICE);
+      await answer(meant);
+      const final = log.filter((one, at) => one !== 'not 345' && log[at + 1] !== 'not 345');
+      expect(final).toEqual(expected);
+    }
+  },
+);
+
+test.each([
+  ['0628 Miktar', '= 0628'],
+  ['0628 Lot Numarası', '0628'],
+])('a lot that is typed by hand can look like a quantity: meant is %s', async (meant, expected) => {
+  await screen.rerender(entry({ label: 'Lot Numarası', readsSerialsOrLots: true }));
+  await press('PEY-3\n', SCANNER);
+  await press('0628\n', HAND);
+  await answer(meant);
+  expect(log.at(-1)).toBe(expected);
 });
 
-test('whoever saves and says that a number is the next code’s isn’t asked again when the field has gone', async () => {
-  await screen.rerender(entry({ lastScanQuantity: createNewest(false) }));
-  await press('10', HAND);
-  await press(`${TEA}\n`, SCANNER);
-  await press('5', HAND);
-  let saving: Promise<void> | undefined;
-  await act(() => {
-    saving = appServices.waitForLookups();
-  });
-  await fireEvent.press(screen.getByRole('button', { name: '5 Sonraki kodun miktarı' }));
-  await act(() => saving!);
-  expect(screen.getByTestId('barkod-input').props.value).toBe('5');
-  await screen.rerender(<DialogHost />);
-  await act(() => jest.advanceTimersByTimeAsync(0));
-  expect(screen.queryByText('Hangisini yazdınız?')).toBeNull();
-  expect(infoPanel.msg).toBe('5 bir miktar, buraya yazılmadı.');
-});
-
-test.each<[what: string, known: string[], answer: string | undefined, log: string[]]>([
-  ['the whole code if there is such a lot', ['240116'], undefined, [TEA, '240116']],
-  ['a quantity if there is only the rest', ['40116'], undefined, [TEA, '= 2', '40116']],
-  ['what the person says of new lots', [], '240116 Kod', [TEA, '240116']],
-  ['what he says, also a quantity', [], '2 + 40116 Miktar + Kod', [TEA, '= 2', '40116']],
-])('a digit shortly before the rest of a code is %s', async (_, known, answer, expected) => {
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, { filters }: any) => {
-    const rows = method === 'scf_lot_listele' && known.includes(filters[0].value) ? [{}] : [];
-    return { state: 'done', reply: { result: rows } } as any;
-  });
+test.each<[what: string, known: string[] | undefined, answer: string | undefined, log: string[]]>([
+  ['the whole code if there is such a product', ['240116'], undefined, [TEA, '240116']],
+  ['a number if there is only the rest', ['40116'], undefined, [TEA, '= 2', '40116']],
+  ['what the person says of new codes', [], '240116 Kod', [TEA, '240116']],
+  [
+    'what he says if the server knows both',
+    ['240116', '40116'],
+    '2 + 40116 Miktar + Kod',
+    [TEA, '= 2', '40116'],
+  ],
+  ['what he says without a connection', undefined, '240116 Kod', [TEA, '240116']],
+])('a digit shortly before the rest of a held-up scan is %s', async (_, codes, said, expected) => {
+  known = codes;
   await press(`${TEA}\n`, SCANNER);
   await press('2', HAND);
   await press('40116\n', SCANNER, 200);
-  await act(() => jest.advanceTimersByTimeAsync(0));
-  if (answer) await fireEvent.press(screen.getByRole('button', { name: answer }));
-  await act(() => jest.advanceTimersByTimeAsync(0));
-  expect(counted()).toEqual(expected);
+  if (said) await answer(said);
+  expect(log).toEqual(expected);
 });
 
-test('while the keyboard on the screen is open, digits with the return key are a code', async () => {
+test('a serial that is typed with a long pause is asked about, if the server doesn’t know its rest', async () => {
+  await press(`${TEA}\n`, SCANNER);
+  await press('802', HAND);
+  await press('114101487\n', HAND, LONG);
+  await answer('802114101487 Kod');
+  expect(log).toEqual([TEA, '= 802', 'not 802', '802114101487']);
+});
+
+test('while the keyboard on the screen is open, digits with the return key are a code, and no pause ends them', async () => {
   await press(`${TEA}\n`, SCANNER);
   await fireEvent.press(screen.getByTestId('barkod-input-keyboard'));
-  await press('24\n', HAND);
+  await press('2', HAND);
+  await press('4\n', HAND, LONG);
   expect(log).toEqual([TEA, '24']);
 });
 
-test('digits that were just typed behind a scan count for the save that is pressed at once', async () => {
-  await press(`${TEA}\n`, SCANNER);
-  await press('4\t', HAND);
-  expect(log).toEqual([TEA, '= 4']);
-});
-
-test('a code without its return key counts for whoever saves', async () => {
+test('a code without its return key counts for whoever saves, once', async () => {
   await press(TEA, HAND);
   await fireEvent(screen.getByTestId('barkod-input'), 'blur');
   expect(log).toEqual([]);
-  await act(() => appServices.waitForLookups());
-  expect(log).toEqual([TEA]);
-  await act(() => appServices.waitForLookups());
+  for (let times = 0; times < 2; times++) await act(async () => void (await appServices.waitForLookups()));
   expect(log).toEqual([TEA]);
 });
 
 test('nothing goes out with a wrong quantity: what was typed stands there until it is right', async () => {
-  const onCode = (code: string, many: string) => log.push(`${many} ${code}`) > 0;
-  await screen.rerender(entry({ quantity: true, onCode }));
+  await screen.rerender(entry({ quantity: 'field' }));
   const many = screen.getByLabelText('Miktar');
   await fireEvent(many, 'focus');
   await fireEvent.changeText(many, '5+3');
@@ -336,16 +403,7 @@ test('nothing goes out with a wrong quantity: what was typed stands there until 
   await fireEvent.changeText(many, '8');
   await fireEvent(many, 'blur');
   await press('\n', HAND);
-  expect(log).toEqual([`8 ${RICE}`]);
-});
-
-test('digits behind a scan are its quantity, also if something else was pressed before the next one', async () => {
-  await press(`${TEA}\n`, SCANNER);
-  await press('12', HAND);
-  await act(() => jest.advanceTimersByTimeAsync(PAUSE));
-  await fireEvent(screen.getByTestId('barkod-input'), 'focus');
-  await press(`${RICE}\n`, SCANNER);
-  expect(counted()).toEqual([TEA, '= 12', RICE]);
+  expect(log).toEqual([`8 × ${RICE}`]);
 });
 
 test('"1.250" behind a scan is asked about, and the next code waits for the answer', async () => {
@@ -353,41 +411,7 @@ test('"1.250" behind a scan is asked about, and the next code waits for the answ
   await press(`${TEA}\n`, SCANNER);
   await press('1.250', HAND);
   await press(`${RICE}\n`, SCANNER);
-  expect(log).not.toContain(RICE);
-  await fireEvent.press(screen.getByRole('button', { name: '1 250 Tam sayı' }));
-  expect(counted()).toEqual([TEA, '= 1250', RICE]);
+  expect(log).toEqual([TEA]);
+  await answer('1 250 Tam sayı');
+  expect(log).toEqual([TEA, '= 1250', RICE]);
 });
-
-test.each([
-  ['345 Kod: Domates', [TEA, '345', RICE]],
-  ['345 Miktar', [TEA, '= 345', RICE]],
-  [undefined, [TEA, '= 345', RICE]],
-])('three digits behind a scan can be other goods: meant is %s', async (meant, expected) => {
-  const found = meant ? [{ stokkart: { aciklama: 'Domates' } }] : [];
-  jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { result: found } } as any);
-  await press(`${TEA}\n`, SCANNER);
-  await press('345\n', HAND);
-  await press(`${RICE}\n`, SCANNER);
-  if (meant) {
-    // The next code waits for the answer.
-    expect(log).not.toContain(RICE);
-    await fireEvent.press(screen.getByRole('button', { name: meant }));
-  }
-  await act(() => jest.advanceTimersByTimeAsync(0));
-  expect(counted()).toEqual(expected);
-});
-
-test.each([
-  ['Miktar', '= 26364'],
-  ['Lot Numarası', '26364'],
-])(
-  'a lot whose label can’t be scanned is typed by hand, and can be called like a quantity: meant is %s',
-  async (meant, expected) => {
-    await screen.rerender(entry({ label: 'Lot Numarası', readsSerialsOrLots: true }));
-    await press('PEY-3\n', SCANNER);
-    await press('26364\n', HAND);
-    await fireEvent.press(screen.getByRole('button', { name: `26364 ${meant}` }));
-    await act(() => jest.advanceTimersByTimeAsync(0));
-    expect(log.at(-1)).toBe(expected);
-  },
-);

@@ -2,24 +2,29 @@ import {
   type ReactNode,
   type Ref,
   type RefObject,
+  useContext,
   useEffect,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react';
-import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { useObservable } from '@/core/observable';
+import { ScreenIdContext } from '@/core/navigation';
+import { Observable, useObservable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { keepFocusProps } from '@/ui/fields/afterPress';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { showRefusal } from '@/ui/scanner/codeHandling';
+import { askBeforeLeaving } from '@/ui/scanner/keyRouting';
 import { useCodeField } from '@/ui/scanner/useCodeField';
-import { askWhichQuantity, CodeInput, type LastScanQuantity } from './codeInput';
+import { askWhichQuantity, CodeInput, type LastCode, type NextQuantity } from './codeInput';
+import { numberHabit } from './numberOwner';
 
 export interface CodeEntryHandle {
   /** Takes a code that was read elsewhere, such as by the camera. */
@@ -37,13 +42,24 @@ interface Props {
   placeholder?: string;
   testID: string;
   maxLength?: number;
-  /** Shows a field for the quantity. `rest`: it begins empty, which means all that is left. */
-  quantity: boolean | 'rest';
+  /** The quantity typed for the next code. Without it the codes never have one. */
+  next?: NextQuantity;
+  /**
+   * How the codes get their quantity. `field`: in a field, or typed before or after them. `rest`: so, too, and without it
+   * they get all that is left. `typed`: only typed; the field is there as long as a quantity waits. Undefined: they have
+   * none.
+   */
+  quantity?: 'field' | 'rest' | 'typed';
   /** Its codes can look like quantities, so the user is asked which he means. */
   readsSerialsOrLots?: boolean;
+  /** Its codes can have one or two digits. */
+  hasShortCodes?: boolean;
   /** The typed quantity also holds for the next codes. */
   keepsQuantity?: boolean;
-  lastScanQuantity?: LastScanQuantity;
+  /** Takes the numbers that are typed after a code. */
+  last?: LastCode;
+  /** The last code's serial or lot is due, so a number can only be its quantity. */
+  isLastInHand?: boolean;
   /** Takes a code with its quantity, "" if it has none. Returns false if the text was no code. */
   onCode: (code: string, quantity: string) => boolean;
   /** Replaces the button that takes the typed code. */
@@ -75,40 +91,40 @@ export function KeyboardButton(p: {
   );
 }
 
+const OWNER_TEXTS = { last: '× son okutulan', next: '× sonraki kod', ask: '× ?' } as const;
+
+/** What stands in the field for the quantity if nobody has entered one. */
+const QUANTITY_PLACEHOLDERS = { field: '1', rest: 'Kalan', typed: '' } as const;
+
+/** What a code field without quantities uses in place of a record's. */
+const NO_QUANTITY = new Observable('');
+
 /**
- * A field for codes from a hand scanner or the keyboard, with one for the quantity beside it. Keeps the focus in the
- * code field.
+ * A field for codes from a hand scanner or the keyboard, with one for the next code's quantity beside it. Keeps the
+ * focus in the code field.
  */
-export function CodeEntry({ ref, quantity, ...p }: Props) {
-  const initialQuantity = quantity === 'rest' ? '' : '1';
-  const [shownQuantity, setShownQuantity] = useState(initialQuantity);
-  // A scanner types faster than React draws, so the quantity to send is read from here.
-  const quantityText = useRef(initialQuantity);
+export function CodeEntry({ ref, next, quantity, ...p }: Props) {
+  const waitingQuantity = useObservable(next?.value ?? NO_QUANTITY);
   const isQuantityInvalid = useRef(false);
   const [isKeyboardOpen, setKeyboardOpen] = useState(false);
   const field = useRef<TextHandle>(null);
-
-  function setQuantity(text: string) {
-    quantityText.current = text;
-    setShownQuantity(text);
-  }
   const options = {
-    lastScanQuantity: p.lastScanQuantity,
-    acceptsQuantityPrefix: !!quantity || !!p.lastScanQuantity,
-    numberLabel: p.readsSerialsOrLots ? translate._(p.label) : undefined,
+    last: p.last,
+    isLastInHand: p.isLastInHand,
+    next,
+    takesQuantity: !!quantity,
+    keepsQuantity: p.keepsQuantity,
+    numberLabel: p.readsSerialsOrLots || p.hasShortCodes ? translate._(p.label) : undefined,
+    hasShortCodes: p.hasShortCodes,
     isKeyboardOpen,
-    takeCode(code: string, typedQuantity?: string) {
+    takeCode(code: string, codeQuantity: string) {
       if (isQuantityInvalid.current) {
         showRefusal(code, 'eklenmedi, önce miktarı düzeltin.');
         return false;
       }
-      // Whoever begins in the field for the quantity goes on typing it before the code.
-      if (quantityText.current !== initialQuantity && input.isFirstCode && !p.keepsQuantity)
-        input.expectQuantityFirst();
-      const isTaken = p.onCode(code, typedQuantity ?? (quantity ? quantityText.current : ''));
-      if (isTaken && !p.keepsQuantity) setQuantity(initialQuantity);
+      const isTaken = p.onCode(code, codeQuantity);
       field.current?.focus();
-      return true;
+      return isTaken;
     },
   };
   const [input] = useState(() => new CodeInput(options));
@@ -117,7 +133,9 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   });
   const { keys } = input;
   const code = useObservable(input.fieldText);
-  const quantityOwner = useObservable(input.quantityOwner);
+  const numberOwner = useObservable(input.numberOwner);
+  // In all other cases there is nothing to choose.
+  const canSwitchOwner = p.last?.lastCodeState === 'open' && !!quantity;
   const takeScanned = (text: string) => input.onScanned(text, keys.takeText());
   useImperativeHandle(ref, () => ({
     takeScanned,
@@ -127,18 +145,26 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   useCodeField(field, input, keys);
   // Text that is still in the field when the page closes is entered, not lost.
   useEffect(() => () => input.close(), [input]);
+  useEffect(() => void numberHabit.load(), []);
+  const screen = useContext(ScreenIdContext);
+  useEffect(() => {
+    if (!next) return;
+    const stopAsking = askBeforeLeaving(next, screen, () => input.askAboutWaitingNumber());
+    // The user can also save on a page without this field.
+    return () => void (next.value.get() || stopAsking());
+  }, [input, next, screen]);
 
   return (
     <View style={[styles.entry, p.style]}>
-      {quantity ? (
+      {next && (quantity === 'field' || quantity === 'rest' || waitingQuantity) ? (
         <NuvQuantityInput
           label="Miktar"
           hideLabel
           decimals={decimalsFor('miktar')}
           minDecimals={0}
-          value={shownQuantity}
-          placeholder={quantity === 'rest' ? 'Kalan' : undefined}
-          onChange={text => setQuantity(text ?? '')}
+          value={waitingQuantity}
+          placeholder={QUANTITY_PLACEHOLDERS[quantity ?? 'typed']}
+          onChange={text => next.value.set(text ?? '')}
           onProblemChange={reason => {
             isQuantityInvalid.current = !!reason;
           }}
@@ -163,10 +189,16 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
           testID={`${p.testID}-input`}
           style={styles.field}
         />
-        {quantityOwner ? (
-          <Text style={styles.owner}>
-            {translate._(quantityOwner === 'next' ? '× sonraki kod' : '× son okutulan')}
-          </Text>
+        {numberOwner ? (
+          <Pressable
+            role={canSwitchOwner ? 'button' : undefined}
+            disabled={!canSwitchOwner}
+            onPress={() => input.switchOwner()}
+            style={styles.owner}
+            {...keepFocusProps}
+          >
+            <Text style={styles.ownerText}>{translate._(OWNER_TEXTS[numberOwner])}</Text>
+          </Pressable>
         ) : null}
       </View>
       <View style={styles.buttons}>
@@ -192,13 +224,8 @@ const styles = StyleSheet.create({
   code: { flexGrow: 1, flexShrink: 1, flexBasis: 100, justifyContent: 'center' },
   field: { marginBottom: 0 },
   // Behind the few digits of a quantity.
-  owner: {
-    position: 'absolute',
-    right: 10,
-    fontSize: fonts.FONTSIZESMALLTEXT,
-    color: colors.TEXTINFO,
-    pointerEvents: 'none',
-  },
+  owner: { position: 'absolute', right: 0, height: '100%', paddingHorizontal: 10, justifyContent: 'center' },
+  ownerText: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTINFO },
   buttons: { flexDirection: 'row', gap: 6 },
   button: { minWidth: 46, paddingHorizontal: 4 },
 });

@@ -8,7 +8,7 @@ test('on a device a code that is scanned on another page leads to the page for c
   function Pages() {
     const [isThere, setThere] = useState(false);
     return isThere ? (
-      <CodeEntry label="Barkod" testID="barkod" quantity onCode={taken} />
+      <CodeEntry label="Barkod" testID="barkod" quantity="field" onCode={taken} />
     ) : (
       <CodePageOpener openCodePage={() => setThere(true)} />
     );
@@ -18,5 +18,5 @@ test('on a device a code that is scanned on another page leads to the page for c
   await fireEvent.changeText(field, '8690000000012');
   await fireEvent(field, 'submitEditing', {});
   expect(screen.getByTestId('barkod-input')).toBeTruthy();
-  expect(taken.mock.calls).toEqual([['8690000000012', '1']]);
+  expect(taken.mock.calls).toEqual([['8690000000012', '']]);
 });

@@ -21,7 +21,6 @@ export function HiddenCodeEntry({
         ref={ref}
         label="Barkod"
         testID="sonraki"
-        quantity={false}
         onCode={code => {
           onCode(code);
           return true;

@@ -1,71 +1,80 @@
-import { Platform } from 'react-native';
-import type { Row } from '@/core/keys';
-import { methods } from '@/core/methods';
-import { decimalMark, findScannedCode, looksLikeQuantity } from '@/core/numbers';
+import { decimalMark, formatNumber, looksLikeQuantity } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { listArguments, rowsOf, webservice } from '@/core/webservice';
 import {
   type AskIntendedNumber,
   askIntendedQuantity,
+  pickIntendedQuantity,
   pickTypedMeaning,
 } from '@/ui/fields/askIntendedQuantity';
 import { holdActionsUntilAnswered, runAfterNumberAnswer } from '@/ui/fields/editing';
 import { parseLikeField, possibleMeanings } from '@/ui/fields/numberTyping';
 import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
+import {
+  askForReading,
+  type CodeKindInfo,
+  fetchIsKnown,
+  fetchProductText,
+  pickReading,
+  type Reading,
+  readingsWithNumber,
+} from './codeReadings';
 import { rememberAsConfirmed } from './largeQuantities';
+import { type NumberOwner, type NumberSituation, numberHabit, ownerOfNumber } from './numberOwner';
 
-/** Takes the quantity that is typed for the last code. A code field without it takes none after a code. */
-export interface LastScanQuantity {
-  /** Whether there is such a code, and it can have a quantity. */
-  readonly acceptsQuantity: boolean;
-  /** The last code is dealt with, such as a product that is on its shelf: a number can only be the next one's. */
-  readonly isDone?: boolean;
-  /**
-   * The user types each quantity before its code, as he did for the first one. Set by `CodeInput`, and kept here because
-   * it holds as long as the record is open.
-   */
-  quantityComesFirst?: boolean;
-  /**
-   * The quantity that counts again if the digits that follow turn out to be a code. Undefined: an empty text brings it
-   * back.
-   */
-  readonly quantity?: string;
-  /** Sets the quantity; an empty text takes it back. */
-  typeQuantity: (quantity: string) => void;
-  /** Call it when no further digit follows. */
-  finishTyping?: () => void;
-  /**
-   * Describes what has this text as its code, undefined if nothing has. Without this function, products are searched on
-   * the server.
-   */
-  describeCode?: (code: string) => Promise<string | undefined>;
+/** The code that an open record has read last, and its quantity. */
+export interface LastCode {
+  readonly lastCodeState: NumberSituation['lastCode'];
+  /** Sets its quantity. Returns a function that takes this back. */
+  setLastQuantity: (quantity: string) => () => void;
+  describeCode?: CodeKindInfo['describeCode'];
 }
 
-/** A scanned code, and what was typed by hand before it and not finished. */
-interface Scan {
-  code: string;
-  typedBefore: string;
+/**
+ * The quantity that was typed for the next code of an open record. It belongs to the record, as it waits for that code
+ * while the user chooses another mode or page.
+ */
+export class NextQuantity {
+  /** With a decimal point; "" if there is none. */
+  readonly value = new Observable('');
+  /** The record's first number was typed before any code. */
+  isTypedFirst = false;
 }
 
 /** What typed and scanned texts mean to the owner of a code field. */
 interface CodeInputOptions {
-  lastScanQuantity?: LastScanQuantity;
-  /** Whether a quantity can be typed before a code: "3 8690…". */
-  acceptsQuantityPrefix: boolean;
-  /** Set if the codes are serials or lots, which can look like a quantity: what to call them in a question. */
-  numberLabel?: string;
-  /** While the keyboard on the screen is open, digits with the return key are always a code. */
+  /** Undefined if no number can be typed for the last code. */
+  last?: LastCode;
+  /** Its serial or lot is due, so a number can only be its quantity. */
+  isLastInHand?: boolean;
+  /** Undefined if the record's codes never have a quantity. */
+  next?: NextQuantity;
+  /** Whether the codes that are read now can have a quantity. */
+  takesQuantity: boolean;
+  /** The quantity stays for all further codes. */
+  keepsQuantity?: boolean;
+  numberLabel?: CodeKindInfo['numberLabel'];
+  /** Whether codes can have one or two digits. Shorter ones than three are quantities otherwise. */
+  hasShortCodes?: boolean;
+  /** While the keyboard on the screen is open, digits with the return key are always a code, and no pause ends them. */
   isKeyboardOpen: boolean;
-  /**
-   * Takes a finished code, with the quantity that was typed before it, if any. One that was typed with a blank after it
-   * is still part of `code`: "3 8690…". Returns false if that isn't possible now.
-   */
-  takeCode: (code: string, quantity?: string) => boolean;
+  /** Takes a finished code, with its quantity if it has one. Returns false if that isn't possible now. */
+  takeCode: (code: string, quantity: string) => boolean;
 }
 
+/** A number that was typed and ended, as long as no code has followed it. */
+interface EndedNumber {
+  text: string;
+  owner: NumberOwner;
+  takeBack: () => void;
+  /** Nothing but a pause or a button has ended it, so it can be the beginning of a longer code. */
+  mayGoOn: boolean;
+}
+
+/** After so long without a key a typed number is complete. */
+const NUMBER_END_MS = 2000;
 /** Does the same as `askIntendedQuantity`. A quantity that the user chooses isn't questioned for its size any more. */
 export const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
   askIntendedQuantity(meanings, meant => {
@@ -73,57 +82,22 @@ export const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
     use(meant);
   });
 
-/** No product has a shorter code, or one like a decimal number. Three to five digits can also be a quantity. */
-const POSSIBLE_CODE = /^[^.,]{3,}$/;
-/** Whoever has typed it goes on meanwhile. */
-const LOOKUP_TIMEOUT_MS = 2000;
-
-/** Undefined, without a message, if there is no row or no answer within two seconds. */
-const fetchFirstRow = async (method: string, args: Row): Promise<Row | undefined> =>
-  rowsOf(await webservice.call<Row[]>(method, args, { silent: true, ms: LOOKUP_TIMEOUT_MS }))?.[0];
-
 /**
- * Asks the server for the product that has this text as its code, and returns a text for a question: "Kod: Elma".
- * Undefined for less than three characters and decimal numbers, without asking, and if there is no such product or no
- * answer within two seconds. Shows nothing.
- */
-export async function fetchProductText(code: string): Promise<string | undefined> {
-  if (!POSSIBLE_CODE.test(code)) return undefined;
-  const found = await fetchFirstRow(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] });
-  return found?.stokkart && `${translate._('Kod')}: ${found.stokkart.aciklama}`;
-}
-
-/** Asks the server whether there is a serial or lot with this number. False without an answer within two seconds. */
-async function fetchIsSerialOrLot(number: string): Promise<boolean> {
-  const filters = [{ field: 'numarasi', operator: '=', value: number }];
-  const args = listArguments({ filters, limit: 1 });
-  const rows = await Promise.all(
-    ['scf_lot_listele', 'scf_seri_listele'].map(method => fetchFirstRow(method, args)),
-  );
-  return rows.some(Boolean);
-}
-
-/**
- * Decides what typed and scanned texts mean: a code, or a quantity and whose. A scan is always a code. A typed quantity
- * is that of the code before it. But if the user has typed the record's first quantity before any code, each one is the
- * next code's, and so is always one with a blank after it: "3 8690…". While he is asked what he means, further input
- * waits.
+ * Decides what typed and scanned texts mean: a code, or a number and whose. A scan is always a code. `ownerOfNumber` says
+ * whose a number is, and only the server what is a code; where neither can know, the user is asked. A number that has
+ * ended counts at once, and nothing but the user changes it any more. All input has its turn in the order in which it
+ * came: what follows a question waits for the answer.
  */
 export class CodeInput implements KeyListener {
   /** What the code field shows. */
   readonly fieldText = new Observable('');
-  /** Whose quantity the shown text is: the last code's or the next one's. Undefined: it is none. */
-  readonly quantityOwner = new Observable<'last' | 'next' | undefined>(undefined);
+  /** Whose the number is that stands in the field. Undefined: the text is none. */
+  readonly numberOwner = new Observable<NumberOwner | 'ask' | undefined>(undefined);
   readonly keys = new KeyStream(this);
-  /** The last code was scanned, not typed. */
-  private followsScan = false;
-  /** A code has been taken before. */
-  private followsCode = false;
-  /** The quantity last given to `lastScanQuantity`, and the one that it has replaced. */
-  private reportedQuantity = '';
-  private previousQuantity = '';
-  /** The next code's quantity, which stays in the field after the return key. */
-  private keptQuantity = '';
+  private endTimer?: ReturnType<typeof setTimeout>;
+  private endedNumber?: EndedNumber;
+  /** The ended number that stands in the field again. */
+  private reopenedNumber?: EndedNumber;
 
   constructor(public options: CodeInputOptions) {}
 
@@ -131,45 +105,39 @@ export class CodeInput implements KeyListener {
     return { decimals: decimalsFor('miktar'), decimalMark: decimalMark() };
   }
 
-  /** Whether no code has been read into the record since it was opened. */
-  get isFirstCode(): boolean {
-    return !this.followsCode && !this.options.lastScanQuantity?.acceptsQuantity;
+  private get codeKind(): CodeKindInfo {
+    return { describeCode: this.options.last?.describeCode, numberLabel: this.options.numberLabel };
   }
 
-  /** From now on takes each typed quantity for the next code. */
-  expectQuantityFirst(): void {
-    const { lastScanQuantity } = this.options;
-    if (lastScanQuantity) lastScanQuantity.quantityComesFirst = true;
-  }
-
-  /** Returns whose quantity a typed text is. Undefined if it is none, or if that code can't have one. */
-  private findOwnerOf(text: string): 'last' | 'next' | undefined {
-    const { lastScanQuantity, acceptsQuantityPrefix } = this.options;
+  /** Returns whose number a text is. Undefined if it is a code. One with a blank behind it is the next code's: "3 8690…". */
+  private ownerOf(text: string): NumberOwner | 'ask' | undefined {
     if (!looksLikeQuantity(text.trim())) return undefined;
-    const isForNext =
-      lastScanQuantity?.quantityComesFirst ||
-      lastScanQuantity?.isDone ||
-      /\s$/.test(text) ||
-      this.isFirstCode;
-    if (acceptsQuantityPrefix && isForNext) return 'next';
-    return lastScanQuantity?.acceptsQuantity ? 'last' : undefined;
+    if (this.reopenedNumber) return this.reopenedNumber.owner;
+    const { last, isLastInHand, next, takesQuantity } = this.options;
+    if (next && takesQuantity && /\s$/.test(text)) return 'next';
+    const lastCode = last?.lastCodeState ?? 'done';
+    const owner = ownerOfNumber({
+      lastCode: isLastInHand && lastCode === 'open' ? 'inHand' : lastCode,
+      nextCode: next && takesQuantity ? 'takesQuantity' : 'countsOnce',
+      firstNumber: next?.isTypedFirst ? 'beforeFirstCode' : 'later',
+      habit: numberHabit.get() ?? 'unknown',
+    });
+    return owner === 'nobody' ? undefined : owner;
   }
 
-  /**
-   * Returns whose quantity a typed text most likely is, although a short code could look the same: that of a code that
-   * was scanned, not typed, or that of the next one if the user types each quantity first. Undefined if it is neither.
-   */
-  private findLikelyOwnerOf(text: string): 'last' | 'next' | undefined {
-    const { lastScanQuantity, isKeyboardOpen } = this.options;
-    const owner = isKeyboardOpen ? undefined : this.findOwnerOf(text);
-    const isLikely = owner === 'next' ? lastScanQuantity?.quantityComesFirst : this.followsScan;
-    return isLikely ? owner : undefined;
+  /** Deals with an input when all earlier ones are dealt with. Buttons that are pressed meanwhile wait for it, too. */
+  private inTurn(deal: () => Promise<boolean> | undefined): void {
+    runAfterNumberAnswer(() => {
+      const answer = deal();
+      if (answer) holdActionsUntilAnswered(answer);
+    }, true);
   }
 
-  /** Shows a text in the code field, and whose quantity it is. */
-  private showText(text: string): void {
+  /** Shows a text in the code field. `isByHand`: it surely isn't the beginning of a scan. */
+  private showText(text: string, isByHand = true): void {
     this.fieldText.set(text);
-    this.quantityOwner.set(this.options.isKeyboardOpen ? undefined : this.findOwnerOf(text));
+    const owner = this.ownerOf(text);
+    this.numberOwner.set(isByHand || this.numberOwner.get() ? owner : undefined);
   }
 
   /** Puts a text back into the field, so that nobody has to type it again. */
@@ -178,254 +146,285 @@ export class CodeInput implements KeyListener {
     this.showText(text);
   }
 
-  /**
-   * Sets the last code's quantity while the user types it, if it has changed. An empty text brings back the one that
-   * counted before the typing.
-   */
-  private reportQuantity(quantity: string): void {
-    const { lastScanQuantity } = this.options;
-    if (quantity === this.reportedQuantity) return;
-    if (!this.reportedQuantity) this.previousQuantity = lastScanQuantity?.quantity ?? '';
-    lastScanQuantity?.typeQuantity(quantity || this.previousQuantity);
-    this.reportedQuantity = quantity;
-  }
-
-  /**
-   * Shows the typed text in the field. After a pause (`isByHand`), if it can only be the quantity of the code scanned
-   * before, also sets that. With `isLeaving`, as the user has pressed a button, finishes such a quantity. Takes no
-   * code: `onTyped` does.
-   */
+  /** Shows the typed text. Ends a number after a pause, or at once if the user goes on elsewhere (`isLeaving`). */
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
-    if (text !== this.keptQuantity) this.keptQuantity = '';
-    const isClear = this.findLikelyOwnerOf(text) === 'last' && !possibleMeanings(text, this.numberRules);
-    // On a device the field shows what was typed in any case.
-    this.showText(isClear && Platform.OS === 'web' ? '' : text);
-    if (!isByHand) return;
-    runAfterNumberAnswer(() => {
-      if (this.keys.text !== text) return;
-      // After a pressed button the typing begins anew, as the scanned code may be gone.
-      if (isLeaving && this.findLikelyOwnerOf(text) === 'last') this.keys.finishInput();
-      else this.reportQuantity((isClear && parseLikeField(text, this.numberRules)) || '');
-    }, true);
+    clearTimeout(this.endTimer);
+    this.showText(text, isByHand);
+    if (this.reopenedNumber && !text) {
+      this.reopenedNumber.takeBack();
+      this.reopenedNumber = undefined;
+    }
+    if (this.options.isKeyboardOpen || !this.ownerOf(text)) return;
+    if (isLeaving) this.keys.finishInput();
+    else this.endTimer = setTimeout(() => this.keys.finishInput(), NUMBER_END_MS);
   }
 
-  /**
-   * Takes a text that the user has finished typing. If it looks like a quantity, it is that of the last code, but after
-   * the return key only if that code was scanned; then he is also asked if the digits can be a product's code. If he
-   * types quantities before their codes, it stays in the field for the next one; he is asked after a second return key,
-   * and if no code follows. Everything else is a code. Does nothing if the text is blank.
-   */
-  onTyped(text: string, hasReturnKey: boolean): void {
-    const isFirstReturnKey = hasReturnKey && text !== this.keptQuantity;
+  /** Shows the number that was ended last once more, to be corrected. Deleting all its digits takes it back. */
+  onBackspaceWhenEmpty(): void {
+    if (!this.endedNumber) return;
+    const { text } = this.endedNumber;
+    this.reopenedNumber = this.endedNumber;
+    this.endedNumber = undefined;
+    this.keys.putBack(text);
+    this.onTyping(text, true);
+  }
+
+  onTyped(text: string, hasReturnKey: boolean, numberEnds: readonly number[] = []): void {
+    clearTimeout(this.endTimer);
     this.showText('');
-    if (!text.trim()) return;
-    runAfterNumberAnswer(() => {
-      const likelyOwner = this.findLikelyOwnerOf(text);
-      if (likelyOwner === 'next' && isFirstReturnKey) this.keepForNextCode(text);
-      else if (likelyOwner === 'next' || (likelyOwner && hasReturnKey))
-        holdActionsUntilAnswered(this.askForMeaning(text, hasReturnKey));
-      else if (!hasReturnKey && this.findOwnerOf(text) === 'last') this.takeQuantity(text);
-      else this.splitAndTakeCode(text, false);
-    }, true);
+    this.inTurn(() => this.takeTyped(text, hasReturnKey, numberEnds));
   }
 
-  /**
-   * Takes a scanned code. What was typed before it counts as the last code's quantity, this one's, or a code of its
-   * own; if it can't be any of these, the user is told that it was ignored.
-   */
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
-    this.keptQuantity = '';
+    clearTimeout(this.endTimer);
     this.showText('');
-    runAfterNumberAnswer(() => {
-      let scanned: Scan | undefined = { code, typedBefore };
-      if (unclearDigits)
-        holdActionsUntilAnswered(
-          this.findMeantScan(scanned, unclearDigits).then(meant => {
-            scanned = meant;
-            return !!meant;
-          }),
-        );
-      // Before whatever was typed and scanned meanwhile.
-      runAfterNumberAnswer(() => {
-        if (scanned) this.takeScanned(scanned);
-        else this.putBack(typedBefore + code);
-      }, true);
-    }, true);
-  }
-
-  /**
-   * Takes a scan of which it is clear where the code begins. What was typed before it is a quantity or a code of its
-   * own.
-   */
-  private takeScanned({ code, typedBefore }: Scan): void {
-    const before = typedBefore || this.takeKeptQuantity();
-    if (looksLikeQuantity(before.trim())) this.takeQuantityAndCode(before, code, true);
+    if (unclearDigits) this.inTurn(() => this.takeUnclearScan(code, typedBefore, unclearDigits));
     else {
-      if (before.trim()) this.splitAndTakeCode(before, false);
-      this.splitAndTakeCode(code, true);
+      if (typedBefore) this.inTurn(() => this.takeTyped(typedBefore));
+      this.inTurn(() => this.takeCode(code, true));
     }
   }
 
-  /**
-   * Takes a code, and the quantity typed before it for the one that it belongs to. Tells the user if that is none, and
-   * asks him if the quantity is ambiguous, such as "12.500".
-   */
-  private takeQuantityAndCode(quantityText: string, code: string, isScanned: boolean): void {
-    const owner = this.findOwnerOf(quantityText);
-    if (owner === 'next' && this.isFirstCode) this.expectQuantityFirst();
-    if (owner === 'last') this.takeQuantity(quantityText);
-    if (!owner) showQuantityRefused(quantityText.trim());
-    if (owner !== 'next') {
-      this.splitAndTakeCode(code, isScanned);
-      return;
-    }
-    this.reportQuantity('');
-    const meanings = possibleMeanings(quantityText.trim(), this.numberRules);
-    let quantity = parseLikeField(quantityText.trim(), this.numberRules);
-    if (meanings)
-      askWhichQuantity(meanings, meant => {
-        quantity = meant;
-      });
-    runAfterNumberAnswer(() => this.takeCode(code, isScanned, quantity), true);
-  }
-
-  /**
-   * Takes what still stands in the field, because that is gone. Tells the user that a quantity for the next code was
-   * ignored.
-   */
+  /** Takes what still stands in the field, because that is gone. */
   close(): void {
-    const { text } = this.keys;
-    if (text && text === this.keptQuantity) showQuantityRefused(this.keys.takeText());
-    else this.keys.finishInput();
+    this.keys.finishInput();
   }
 
-  /** Puts the next code's quantity back into the field, unless something newer stands there. */
-  private keepForNextCode(quantityText: string): void {
-    this.keptQuantity = quantityText;
-    if (!this.keys.text) this.putBack(quantityText);
+  /** Takes a typed text as a number or a code. An empty one with the return key belongs to the number before it. */
+  private takeTyped(
+    text: string,
+    hasReturnKey = false,
+    numberEnds: readonly number[] = [],
+  ): Promise<boolean> | undefined {
+    if (!text.trim()) return hasReturnKey ? this.reconsiderNumber() : undefined;
+    if ((this.options.isKeyboardOpen && hasReturnKey) || !this.ownerOf(text))
+      return this.takeTypedCode(text, numberEnds);
+    return hasReturnKey && this.canBeCode(text)
+      ? this.takeNumberOrCode(text)
+      : this.endNumber(text, !hasReturnKey);
   }
 
-  /** Returns the quantity that was kept for this code, and takes it out of the field. "" if there is none. */
-  private takeKeptQuantity(): string {
-    const { keptQuantity, keys } = this;
-    this.keptQuantity = '';
-    if (keptQuantity && keys.text === keptQuantity) {
-      keys.takeText();
-      this.showText('');
-    }
-    return keptQuantity;
+  private canBeCode(number: string): boolean {
+    return (this.options.hasShortCodes ? /^\d+$/ : /^\d{3,}$/).test(number);
   }
 
-  /**
-   * Returns the scan with those of the last digits typed before it that belong to its code, because the scanner was held
-   * up: the longest code that the server knows. If it knows none, lets the user choose. Undefined if he closes the
-   * question.
-   */
-  private async findMeantScan({ code, typedBefore }: Scan, unclearDigits: number): Promise<Scan | undefined> {
-    this.reportQuantity('');
-    const { lastScanQuantity, acceptsQuantityPrefix, numberLabel } = this.options;
-    const describe = lastScanQuantity?.describeCode ?? fetchProductText;
-    const isKnown = async (scan: Scan) =>
-      (await Promise.all([describe(scan.code), fetchIsSerialOrLot(scan.code)])).some(Boolean);
-    const scans = Array.from({ length: unclearDigits + 1 }, (_, at): Scan => {
-      const start = typedBefore.length - unclearDigits + at;
-      return { code: typedBefore.slice(start) + code, typedBefore: typedBefore.slice(0, start) };
+  /** Returns false, and drops the digits, if the user closes the question what they are. */
+  private async takeNumberOrCode(digits: string): Promise<boolean> {
+    const isCode = await this.askIfCode(digits);
+    if (isCode) this.takeCode(digits, false);
+    else if (isCode === false) await this.endNumber(digits, false);
+    return isCode !== undefined;
+  }
+
+  /** The return key can come when a pause has already ended the number before it: then that is offered as a code, too. */
+  private reconsiderNumber(): Promise<boolean> | undefined {
+    const number = this.endedNumber;
+    if (!number?.mayGoOn || !this.canBeCode(number.text)) return undefined;
+    number.mayGoOn = false;
+    return this.askIfCode(number.text).then(isCode => {
+      if (isCode) number.takeBack();
+      if (isCode) this.takeCode(number.text, false);
+      return isCode !== undefined;
     });
-    if (!acceptsQuantityPrefix) return scans[0];
-    const areKnown = await Promise.all(scans.map(isKnown));
-    const known = scans.find((_, at) => areKnown[at]);
-    if (known) return known;
-    const codeLabel = numberLabel ?? translate._('Kod');
-    const chosen = await pickTypedMeaning(
-      scans.map(scan =>
-        scan.typedBefore
-          ? [`${scan.typedBefore} + ${scan.code}`, `${translate._('Miktar')} + ${codeLabel}`]
-          : [scan.code, codeLabel],
-      ),
-    );
-    return scans[chosen ?? -1];
   }
 
   /**
-   * Sets a finished quantity for the code that was scanned last. Asks the user first if the number is ambiguous, such
-   * as "12.500"; if he closes the question, the quantity before counts again.
+   * Returns whether digits are a code, and no number. Asks the user where serials or lots are read, or if the server
+   * knows them as a code. Undefined if he closes the question.
    */
-  private takeQuantity(text: string): void {
-    const report = (quantity = '') => {
-      this.reportQuantity(quantity);
-      this.reportedQuantity = '';
-      if (quantity) this.options.lastScanQuantity?.finishTyping?.();
-    };
+  private async askIfCode(digits: string): Promise<boolean | undefined> {
+    const { numberLabel, describeCode = fetchProductText } = this.codeKind;
+    const codeLabel = numberLabel ?? (await describeCode(digits));
+    if (!codeLabel) return false;
+    const chosen = await pickTypedMeaning([
+      [digits, translate._('Miktar')],
+      [digits, codeLabel],
+    ]);
+    if (chosen === 0) rememberAsConfirmed(digits);
+    return chosen === undefined ? undefined : chosen === 1;
+  }
+
+  /** Gives a finished number to the code that it belongs to, at once if nothing has to be asked. */
+  private endNumber(text: string, mayGoOn: boolean): Promise<boolean> | undefined {
+    const owner = this.ownerOf(text);
     const meanings = possibleMeanings(text, this.numberRules);
-    if (meanings) askWhichQuantity(meanings, report);
-    else report(parseLikeField(text, this.numberRules));
+    if (!owner || owner === 'ask' || meanings) return this.askAndEndNumber(text, meanings, mayGoOn);
+    this.giveNumber(text, parseLikeField(text, this.numberRules)!, owner, mayGoOn);
+    return undefined;
   }
 
   /**
-   * Takes digits as the last code's quantity, that of the next one if the user types them first, or a code. Asks him
-   * only if more than one of these is possible. They can be a code only after the return key, and where serials or lots
-   * are read or the server knows a product with that code. For the next code they stay in the field; if he is through
-   * and they can be nothing else, he is told that they were ignored. Returns false if he closes the question: then the
-   * digits are dropped, and the quantity before counts again.
+   * Does the same after asking the user what he means by a number such as "12.500", and whose it is. Returns false, and
+   * drops the number, if he closes the first question.
    */
-  private async askForMeaning(text: string, hasReturnKey: boolean): Promise<boolean> {
-    const { lastScanQuantity, numberLabel } = this.options;
-    const { quantityComesFirst, acceptsQuantity, describeCode = fetchProductText } = lastScanQuantity!;
-    const codeMeaning = hasReturnKey && (numberLabel ?? (await describeCode(text)));
-    const meanings = {
-      last: acceptsQuantity && translate._(quantityComesFirst ? 'Son okutulanın miktarı' : 'Miktar'),
-      next: quantityComesFirst && translate._('Sonraki kodun miktarı'),
-      code: codeMeaning,
-    };
-    const possible = (['last', 'next', 'code'] as const).filter(one => meanings[one]);
-    const isQuestion = possible.length > 1;
-    const at = isQuestion ? await pickTypedMeaning(possible.map(one => [text, String(meanings[one])])) : 0;
-    const chosen = possible[at ?? -1];
-    if (chosen === 'last') {
-      if (isQuestion) rememberAsConfirmed(text);
-      this.takeQuantity(text);
-      return true;
+  private async askAndEndNumber(
+    text: string,
+    meanings: [string, string] | undefined,
+    mayGoOn: boolean,
+  ): Promise<boolean> {
+    const quantity = meanings ? await pickIntendedQuantity(meanings) : parseLikeField(text, this.numberRules);
+    if (quantity === undefined) return false;
+    if (meanings) rememberAsConfirmed(quantity);
+    await numberHabit.load();
+    const owner = this.ownerOf(text);
+    // The code before it was removed meanwhile, and the next one can't have a quantity.
+    if (!owner) showQuantityRefused(text);
+    else this.giveNumber(text, quantity, owner === 'ask' ? await this.askForOwner(text) : owner, mayGoOn);
+    return true;
+  }
+
+  /**
+   * Asks the user whether he types his numbers for the last code or for the next one, and keeps the answer. If he closes
+   * the question, this number is the last code's, and nothing is kept.
+   */
+  private async askForOwner(text: string): Promise<NumberOwner> {
+    const owners = ['last', 'next'] as const;
+    const at = await pickTypedMeaning(
+      [
+        [text, translate._('Son okutulan')],
+        [text, translate._('Sonraki kod')],
+      ],
+      { question: `${text}: ${translate._('son okutulan için mi, sonraki kod için mi?')}` },
+    );
+    const owner = owners[at ?? -1];
+    if (owner) numberHabit.set(owner);
+    return owner ?? 'last';
+  }
+
+  private giveNumber(text: string, quantity: string, owner: NumberOwner, mayGoOn: boolean): void {
+    const { last, next } = this.options;
+    const takeBack =
+      owner === 'last' ? last!.setLastQuantity(quantity) : this.setNextQuantity(next!, quantity);
+    this.endedNumber = { text, owner, mayGoOn, takeBack: this.reopenedNumber?.takeBack ?? takeBack };
+    this.reopenedNumber = undefined;
+  }
+
+  /** Sets the next code's quantity. Returns a function that takes this back. */
+  private setNextQuantity(next: NextQuantity, quantity: string): () => void {
+    const before = next.value.get();
+    next.value.set(quantity);
+    return () => next.value.set(before);
+  }
+
+  /**
+   * Asks the user about a number that still waits for its code, as he saves or leaves. If he wants to read that code, or
+   * closes the question, actions that wait for the answer are dropped. Does nothing if no number waits.
+   */
+  askAboutWaitingNumber(): void {
+    const { last, next, keepsQuantity } = this.options;
+    const quantity = next?.value.get();
+    if (!quantity || keepsQuantity) return;
+    const text = formatNumber(quantity);
+    const canBeLast = last?.lastCodeState === 'open' || last?.lastCodeState === 'inHand';
+    const choices = [...(canBeLast ? ['Son okutulan'] : []), 'Yok say', 'Sonraki kodu okut'];
+    const picked = pickTypedMeaning(
+      choices.map(choice => [text, translate._(choice)]),
+      { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
+    );
+    holdActionsUntilAnswered(
+      picked.then((at = -1) => {
+        const choice = choices[at];
+        if (choice === 'Son okutulan') last!.setLastQuantity(quantity);
+        const isSettled = choice === 'Son okutulan' || choice === 'Yok say';
+        if (isSettled) next!.value.set('');
+        return isSettled;
+      }),
+    );
+  }
+
+  /** Lets numbers belong to the other code from now on, with the one that stands in the field. */
+  switchOwner(): void {
+    numberHabit.set(this.numberOwner.get() === 'last' ? 'next' : 'last');
+    if (this.options.next) this.options.next.isTypedFirst = false;
+    if (this.reopenedNumber) {
+      this.reopenedNumber.takeBack();
+      this.reopenedNumber = undefined;
     }
-    this.reportQuantity('');
-    if (chosen === 'code') this.takeCode(text, false);
-    else if (chosen && !isQuestion && !hasReturnKey) showQuantityRefused(text);
-    else if (chosen) this.keepForNextCode(text);
-    return !!chosen;
+    this.onTyping(this.keys.text, true);
+  }
+
+  /** Takes a typed text as a code, perhaps with a number before it ("3 8690…"). */
+  private takeTypedCode(text: string, numberEnds: readonly number[]): Promise<boolean> | undefined {
+    const { endedNumber } = this;
+    const [, number = '', code = ''] = /^(\S+\s+)(\S.*)$/s.exec(text) ?? [];
+    if (this.ownerOf(number)) return this.takeReading({ number, code });
+    const whole: Reading = { number: '', code: text.trim() };
+    const readings = readingsWithNumber(text, numberEnds, one => !!this.ownerOf(one));
+    if (readings.length) return this.takeMeantReading([whole, ...readings]);
+    if (endedNumber?.mayGoOn && /^\d/.test(text)) return this.takeCodeOrItsRest(whole.code, endedNumber);
+    return this.takeCode(text, false);
   }
 
   /**
-   * Takes a text as a code, perhaps with its quantity before it ("3 8690…"). If it begins with digits typed without a
-   * blank, as in "58690123456789", takes these as a quantity. Asks the user if a quantity is ambiguous, such as
-   * "12.500"; if he closes the question, it is 1.
+   * Takes the one of several readings of a typed text whose code the server knows, after asking the user if it knows
+   * more than one. If it knows none, the whole text is the code, whose owner refuses it; but a new serial or lot needn't
+   * be known, so he is asked. Returns false, and puts the text back, if he closes the question.
    */
-  private splitAndTakeCode(text: string, isScanned: boolean): void {
-    // The next code can have been typed right after a quantity, without a return key between them.
-    const { code, quantity } = (!isScanned && this.followsCode && findScannedCode(text)) || {};
-    if (code && quantity && !text.includes(' ') && this.findOwnerOf(quantity)) {
-      this.takeQuantityAndCode(quantity, code, false);
-      return;
+  private async takeMeantReading(readings: readonly Reading[]): Promise<boolean> {
+    const [whole] = readings as [Reading];
+    const reading = await pickReading(readings, this.codeKind.numberLabel ? undefined : whole, this.codeKind);
+    if (!reading) {
+      this.putBack(whole.code);
+      return false;
     }
-    // The digits reported as a quantity were the beginning of this code.
-    this.reportQuantity('');
-    const [quantityText = '', ...rest] = text.trim().split(' ');
-    const meanings = rest.length ? possibleMeanings(quantityText, this.numberRules) : undefined;
-    let fullText = text;
-    if (meanings)
-      askWhichQuantity(meanings, (meant = '1') => {
-        fullText = [meant.replace('.', this.numberRules.decimalMark), ...rest].join(' ');
-      });
-    runAfterNumberAnswer(() => this.takeCode(fullText, isScanned), true);
+    return this.takeReading(reading);
+  }
+
+  private async takeReading({ number, code }: Reading, isScanned = false): Promise<boolean> {
+    const isAnswered = !number || (await this.takeTyped(number)) !== false;
+    this.takeCode(code, isScanned);
+    return isAnswered;
   }
 
   /**
-   * Passes a code to the field's owner. If he can't take it now, as while a quantity is wrong, a typed code goes back
-   * into the field, and a scanned one is dropped, as it can be scanned again. Shows nothing itself.
+   * Takes a code that was typed after a number which only a pause has ended. If the server doesn't know the code, that
+   * number can be its beginning, and the user is asked. Returns false, and puts the text back, if he closes the question.
    */
-  private takeCode(code: string, isScanned: boolean, quantity?: string): void {
-    if (this.options.takeCode(code, quantity)) {
-      this.followsScan = isScanned;
-      this.followsCode = true;
-    } else if (!isScanned)
-      this.putBack(quantity ? `${quantity.replace('.', this.numberRules.decimalMark)} ${code}` : code);
+  private async takeCodeOrItsRest(code: string, number: EndedNumber): Promise<boolean> {
+    const rest: Reading = { number: number.text, code };
+    const whole: Reading = { number: '', code: number.text + code };
+    const isUnknown = (await fetchIsKnown(code, this.codeKind)) === false;
+    const reading = isUnknown ? await askForReading([rest, whole], this.codeKind) : rest;
+    if (reading === whole) number.takeBack();
+    if (reading) this.takeCode(reading.code, false);
+    else this.putBack(code);
+    return !!reading;
+  }
+
+  /**
+   * Takes a scan of which the last digits that were typed before it can be a part, because the scanner was held up. If
+   * the server can't tell, the user is asked. Returns false, and puts all of it back, if he closes the question.
+   */
+  private async takeUnclearScan(code: string, typedBefore: string, unclearDigits: number): Promise<boolean> {
+    const readings = Array.from({ length: unclearDigits + 1 }, (_, at): Reading => {
+      const start = typedBefore.length - unclearDigits + at;
+      return { number: typedBefore.slice(0, start), code: typedBefore.slice(start) + code };
+    });
+    // Where no number can be typed, all digits are the code's.
+    const isCode = !this.ownerOf(typedBefore.slice(-unclearDigits));
+    const reading = isCode ? readings[0] : await pickReading(readings, undefined, this.codeKind);
+    if (!reading) {
+      this.putBack(typedBefore + code);
+      return false;
+    }
+    return this.takeReading(reading, true);
+  }
+
+  /**
+   * Passes a code to the field's owner, with the quantity that waits for it. If he can't take it now, as while a quantity
+   * is wrong, a typed code goes back into the field, and a scanned one is dropped, as it can be scanned again. Shows
+   * nothing itself.
+   */
+  private takeCode(code: string, isScanned: boolean): undefined {
+    const { last, next, takesQuantity, keepsQuantity, takeCode } = this.options;
+    const quantity = (takesQuantity && next?.value.get()) || '';
+    const isFirstCode = last?.lastCodeState === 'none';
+    const isTaken = takeCode(code, quantity);
+    this.endedNumber = undefined;
+    this.reopenedNumber = undefined;
+    if (!isTaken && !isScanned) this.putBack(code);
+    if (!isTaken || !quantity || keepsQuantity) return;
+    next!.isTypedFirst ||= isFirstCode;
+    next!.value.set('');
   }
 }

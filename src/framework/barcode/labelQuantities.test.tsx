@@ -14,12 +14,12 @@ const places = {
     const counted: number[] = [];
     const queue: ScanQueue = new ScanQueue(async (_, [entry]) => {
       await null;
-      const { no = '', miktar, corrects } = entry!;
+      const { no = '', miktar = '1', corrects } = entry!;
       const perLabel = no === BAG ? 3 : 1.25;
-      const amount = corrects ? miktar! : toBigOrZero(miktar).times(perLabel).toFixed();
+      const amount = corrects ? miktar : toBigOrZero(miktar).times(perLabel).toFixed();
       if (corrects) counted[corrects.of as number] = Number(amount);
       const of = corrects ? corrects.of : counted.push(Number(amount)) - 1;
-      queue.writeLog({ name: no || corrects!.name, unit: 'kg', amount, of }, corrects?.id);
+      queue.writeLog({ name: no || corrects!.name, code: no, unit: 'kg', amount, of }, corrects?.id);
       return true;
     });
     return { counted, queue, typed: queue };
@@ -34,12 +34,14 @@ const places = {
       counted.push(Number(label.perLabel));
       return true;
     });
-    const setQuantity = (quantity: string): true => {
-      counted[counted.length - 1] = Number(quantity || label.perLabel);
-      return true;
-    };
-    const typed = createQueuedQuantity(queue, () => counted.length > 0, setQuantity, {
-      findLabel: () => label,
+    const typed = createQueuedQuantity(queue, {
+      hasProduct: () => counted.length > 0,
+      lastCodeState: () => 'open',
+      setQuantity: quantity => {
+        counted[counted.length - 1] = Number(quantity);
+        return () => {};
+      },
+      findLabel: async () => label,
     });
     return { counted, queue, typed };
   },
@@ -52,12 +54,9 @@ describe.each(Object.entries(places))('%s', (_, open) => {
     const place = open();
     const settle = () => act(() => new Promise(done => setTimeout(done, 10)));
     const scan = async (no: string, number: string, isEarly = false) => {
-      place.queue.add('multi_barcode', { no, miktar: '1' });
+      place.queue.add('multi_barcode', { no });
       if (!isEarly) await settle();
-      await act(() => {
-        place.typed.typeQuantity(number);
-        place.typed.finishTyping!();
-      });
+      await act(() => void place.typed.setLastQuantity(number));
       await settle();
     };
     return { ...place, scan, settle };
@@ -101,10 +100,24 @@ describe.each(Object.entries(places))('%s', (_, open) => {
   });
 });
 
+test.each([
+  ['2.8', undefined, 2.8],
+  ['4', '12 4 × 3 kg', 12],
+  ['4', '4 kg', 4],
+])('a number typed before the label means the same: %s, %s', async (miktar, meant, expected) => {
+  const { counted, queue } = places['a record']();
+  const settle = () => act(() => new Promise(done => setTimeout(done, 10)));
+  queue.add('multi_barcode', { no: BAG, miktar });
+  await settle();
+  if (meant) await fireEvent.press(screen.getByRole('button', { name: meant }));
+  await settle();
+  expect(counted).toEqual([expected]);
+});
+
 test('a number whose meaning wasn’t chosen isn’t lost: it can be sent again', async () => {
   const { counted, queue } = places['a record']();
   const settle = () => act(() => new Promise(done => setTimeout(done, 10)));
-  queue.add('multi_barcode', { no: BAG, miktar: '1' });
+  queue.add('multi_barcode', { no: BAG });
   queue.typeQuantity('4');
   await settle();
   await act(() => queue.finishTyping());

@@ -12,6 +12,8 @@ export interface LabelWithQuantity {
   /** What one label adds, as text: "3". */
   perLabel: string;
   unit?: string;
+  /** It stands for a part of the unit, such as a piece of a box: then a number always counts such parts. */
+  isPart?: boolean;
 }
 
 /**
@@ -40,19 +42,20 @@ export class LabelQuantities {
    * buttons wait for his answer. Undefined if he closes the question.
    */
   async askForQuantity(
-    { name, perLabel, unit = '' }: LabelWithQuantity,
+    { name, perLabel, unit = '', isPart }: LabelWithQuantity,
     typed: string,
   ): Promise<string | undefined> {
     const number = toBigOrZero(typed);
     if (!number.eq(number.round())) return typed;
     const quantity = number.times(perLabel).toFixed();
+    if (isPart) return quantity;
     if (quantity !== typed && !this.countsLabels.has(name)) {
       const answer = pickTypedMeaning(
         [
           [formatNumber(quantity), `${formatNumber(typed)} × ${formatNumber(perLabel)} ${unit}`],
           [formatNumber(typed), unit || translate._('Toplam')],
         ],
-        name,
+        { about: name },
       );
       holdActionsUntilAnswered(answer.then(at => at !== undefined));
       const at = await answer;

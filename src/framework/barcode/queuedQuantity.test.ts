@@ -13,51 +13,56 @@ function hand() {
     }
     await new Promise<void>(done => (answer = done));
     if (entry!.no === '?') return 'Barkod bulunamadı';
-    all.unshift({ no: entry!.no!, many: '1' });
+    all.unshift({ no: entry!.no!, many: entry!.miktar ?? '1' });
     return true;
   });
-  const counted = createQueuedQuantity(
-    queue,
-    () => all.length > 0,
-    many => {
-      if (booking) return 'Ekleniyor';
-      all[0]!.many = many || '1';
-      return true;
+  const counted = createQueuedQuantity(queue, {
+    hasProduct: () => all.length > 0,
+    lastCodeState: isReading => (isReading || all.length ? 'inHand' : 'done'),
+    setQuantity: many => {
+      const [goods] = all;
+      const before = goods!.many;
+      goods!.many = many;
+      return () => (goods!.many = before);
     },
-  );
+    findLabel: async () => undefined,
+  });
   const scan = (no: string) => queue.add('barkod', { no });
   const turn = () => new Promise(done => setTimeout(done));
   const come = () =>
     turn()
       .then(() => answer())
       .then(turn);
-  const book = (takes?: Promise<void>) => {
-    booking = takes?.then(() => {
+  const book = (takes: Promise<void>) => {
+    booking = takes.then(() => {
       booking = undefined;
       all.shift();
     });
-    if (!takes) all.shift();
   };
   return { all, queue, counted, scan, come, turn, book };
 }
 
-test('digits wait for the goods behind whose scan they were typed', async () => {
-  const { all, counted, scan, come } = hand();
+test('a number waits for the goods behind whose scan it was typed', async () => {
+  const { all, counted, scan, come, turn } = hand();
   scan('a');
-  for (const many of ['1', '12']) counted.typeQuantity(many);
+  counted.setLastQuantity('12');
   scan('b');
   await come();
   await come();
-  counted.typeQuantity('5');
-  expect(all).toEqual([{ no: 'b', many: '5' }, { no: 'a', many: '12' }]); // biome-ignore format: a pair
+  const takeBack = counted.setLastQuantity('5');
+  await turn();
+  // biome-ignore format: a pair
+  expect(all).toEqual([{ no: 'b', many: '5' }, { no: 'a', many: '12' }]);
+  takeBack();
+  expect(all[0]).toEqual({ no: 'b', many: '1' });
 });
 
-test('digits behind a code that nobody knows change no other goods, and are refused once', async () => {
+test('a number behind a code that nobody knows changes no other goods, and is refused once', async () => {
   const { all, queue, counted, scan, come } = hand();
   scan('a');
   await come();
   scan('?');
-  for (const many of ['2', '24']) counted.typeQuantity(many);
+  counted.setLastQuantity('24');
   await come();
   expect([all, queue.failedCodes.map(({ entry }) => entry.no)]).toEqual([
     [{ no: 'a', many: '1' }],
@@ -65,26 +70,29 @@ test('digits behind a code that nobody knows change no other goods, and are refu
   ]);
 });
 
-test('digits that turn out to be a code when nothing is in hand any more hold up nothing', async () => {
-  const { queue, counted, scan, come, book } = hand();
+test('a number that was taken back while its goods were being read counts for none', async () => {
+  const { all, counted, scan, come } = hand();
   scan('a');
+  counted.setLastQuantity('12')();
   await come();
-  book();
-  counted.typeQuantity('');
-  expect([counted.acceptsQuantity, queue.codes.get()]).toEqual([false, []]);
+  expect(all).toEqual([{ no: 'a', many: '1' }]);
 });
 
-test('digits that come too late, while their goods are being booked, are refused once, and not one by one', async () => {
-  const { queue, counted, scan, come, turn, book } = hand();
-  scan('a');
-  await come();
-  let end = () => {};
-  book(new Promise(done => (end = done)));
-  for (const many of ['2', '24', '240']) {
-    counted.typeQuantity(many);
+test.each([true, false])(
+  'a number that comes when its goods are where they belong is the next ones’, already read or not: %s',
+  async isRead => {
+    const { all, queue, counted, scan, come, turn, book } = hand();
+    scan('a');
+    await come();
+    let end = () => {};
+    book(new Promise(done => (end = done)));
+    queue.add(QUANTITY_KIND, { no: '240', behind: queue.lastScanId });
+    if (isRead) scan('b');
+    end();
     await turn();
-  }
-  end();
-  await turn();
-  expect(queue.failedCodes.map(({ entry }) => entry.no)).toEqual(['240']);
-});
+    if (isRead) await come();
+    expect([all, queue.nextQuantity.value.get(), counted.lastCodeState]).toEqual(
+      isRead ? [[{ no: 'b', many: '240' }], '', 'inHand'] : [[], '240', 'done'],
+    );
+  },
+);

@@ -18,13 +18,14 @@ export interface ScanMode {
   testID: string;
   maxLength: number;
   /**
-   * How a code gets a quantity. Undefined: always one. In the other modes it can be typed before the code ("3 8690…").
-   * `true`: also in a field, which begins with 1. `rest`: the field begins empty, which means all that has no lot yet.
-   * `typed`: no field. `said`: no field, and without a typed quantity the entry has none.
+   * How a code can get a quantity. `field`: in a field, or typed before or after the code. `rest`: so, too, and without
+   * one the code stands for all that has no lot yet. `typed`: no field. Undefined: not at all.
    */
-  quantity?: true | 'rest' | 'typed' | 'said';
-  /** Quantity of a code without a typed one; 1 if not given. */
+  quantity?: 'field' | 'rest' | 'typed';
+  /** Quantity of a code for which none is entered. */
   defaultQuantity?: string;
+  /** Its codes are product codes, which can have one or two digits. */
+  hasShortCodes?: boolean;
   /** S for serials, L for lots. */
   turu?: 'S' | 'L';
   /** Only for ranges of serials: the server can compute the numbers' check digits. */
@@ -47,7 +48,7 @@ const createMode = (
 /** Reads plain barcodes, with a quantity. */
 export const BARCODE_MODE = createMode('123B', 'Barkod', 'B', 'multi_barcode', 'Barkod', 'barkod', {
   maxLength: 64,
-  quantity: true,
+  quantity: 'field',
   entryFields: { kareBarkod: '' },
 });
 
@@ -74,16 +75,13 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
  */
 export function parseQuantityAndCode(text: string): { no: string; miktar?: string } {
   const [, quantity = '', no] = /^(\S+)\s+(\S.*)$/s.exec(text.trim()) ?? [];
-  return no && looksLikeQuantity(quantity.replace('-', ''))
-    ? { no, miktar: parseNumber(quantity) }
-    : { no: text.trim() };
+  return no && looksLikeQuantity(quantity) ? { no, miktar: parseNumber(quantity) } : { no: text.trim() };
 }
 
 /**
- * Returns what is to be sent for a read or typed code; the caller adds it to the scan queue. Undefined if the text is
- * blank. A quantity within `text` ("3 8690…") counts before the field's `quantity`; without either it is as
- * `mode.quantity` says, mostly 1. `definitionKey`: the company's own barcode definition, with which blanks belong to
- * the code.
+ * Returns the entry of a read or typed code; the caller adds it to the scan queue. Undefined if the text is blank. It only
+ * has a quantity if somebody gave it one: within `text` ("3 8690…"), or else as `quantity`. `definitionKey`: the company's
+ * own barcode definition, with which blanks belong to the code.
  */
 export function createScanEntry(
   mode: ScanMode,
@@ -93,13 +91,11 @@ export function createScanEntry(
 ): ScanEntry | undefined {
   const { no, miktar } = mode.quantity && !definitionKey ? parseQuantityAndCode(text) : { no: text.trim() };
   if (!no) return undefined;
-  const countsAsOne = mode.quantity !== 'said' && mode.quantity !== 'rest';
-  const quantityWithoutPrefix =
-    (mode.quantity && quantity.trim()) || (countsAsOne ? (mode.defaultQuantity ?? '1') : undefined);
+  const enteredQuantity = miktar ?? ((mode.quantity && quantity) || mode.defaultQuantity);
   return {
     ...mode.entryFields,
     no,
-    miktar: miktar ?? quantityWithoutPrefix,
+    ...(enteredQuantity && { miktar: enteredQuantity }),
     ...(mode.turu && { turu: mode.turu }),
     ...(definitionKey && { kareBarkod: definitionKey }),
   };

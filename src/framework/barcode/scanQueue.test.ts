@@ -129,15 +129,15 @@ test.each<[when: string, isBack: (queue: ScanQueue) => unknown]>([
 
 test.each([
   ['123B', ' 869 ', '2.5', 'K7', { no: '869', miktar: '2.5', kareBarkod: 'K7' }],
-  ['123B', '869', ' ', '', { no: '869', miktar: '1', kareBarkod: '' }],
-  ['123S', 'S1', '5', '', { no: 'S1', miktar: '1', turu: 'S' }],
+  ['123B', '869', '', '', { no: '869', kareBarkod: '' }],
+  ['123S', 'S1', '5', '', { no: 'S1', turu: 'S' }],
   ['123L', 'L1', '5', '', { no: 'L1', miktar: '5', turu: 'L' }],
   ['123L', '240115', '1', '', { no: '240115', miktar: '1', turu: 'L' }],
   ['123B', '3 869', '1', '', { no: '869', miktar: '3', kareBarkod: '' }],
   ['123L', '2,5 L 1', '1', '', { no: 'L 1', miktar: '2.5', turu: 'L' }],
-  ['123S', '3 S1', '1', '', { no: '3 S1', miktar: '1', turu: 'S' }],
+  ['123S', '3 S1', '1', '', { no: '3 S1', turu: 'S' }],
   ['123B', '3 869', '1', 'K7', { no: '3 869', miktar: '1', kareBarkod: 'K7' }],
-  ['123KOB', 'X', '5', '', { no: 'X', miktar: '1' }],
+  ['123KOB', 'X', '5', '', { no: 'X' }],
   ['123B', '   ', '5', '', undefined],
 ])('mode %s sends %j × %j', (key, code, quantity, definition, entry) => {
   expect(createScanEntry(DEFAULT_MODES.find(mode => mode.key === key)!, code, quantity, definition)).toEqual(

@@ -7,7 +7,7 @@ import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { playBeep, playErrorSound } from '@/platform/sound';
-import type { LastScanQuantity } from './codeInput';
+import { type LastCode, NextQuantity } from './codeInput';
 import { findQuantityInLabel, LabelQuantities } from './labelQuantities';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 import { scanTransport } from './scanCalls';
@@ -17,7 +17,7 @@ import { BARCODE_MODE, parseQuantityAndCode } from './scanModes';
 export interface ScanEntry {
   /** The code. */
   no?: string;
-  /** The quantity, as text. */
+  /** The quantity, as text, if somebody gave it one. Who stores the code decides what it counts otherwise. */
   miktar?: string;
   /** Set if this entry changes the quantity of a code that was stored before. */
   corrects?: ScanLogEntry;
@@ -28,6 +28,11 @@ export interface ScanEntry {
   mayCountLabels?: boolean;
   /** Only for a typed quantity: id of the code that it belongs to. */
   behind?: number;
+  /**
+   * `miktar` counts as it stands, such as for a code that was read so often: the user isn't asked whether it counts
+   * labels.
+   */
+  listed?: boolean;
   [more: string]: unknown;
 }
 
@@ -163,15 +168,15 @@ const isCorrectionOf = (logEntry: ScanLogEntry, { entry }: QueuedCode): boolean 
  * above 1000, and above all that the user has confirmed since the app was started, counts as failed until he confirms
  * it with `retry`. Belongs to the open record, not to the component that shows it.
  */
-export class ScanQueue<Kind extends string = string> implements LastScanQuantity {
+export class ScanQueue<Kind extends string = string> implements LastCode {
   /** Codes that aren't stored on the server yet, oldest first. */
   readonly codes = new Observable<readonly QueuedCode<Kind>[]>([]);
   /** What has been stored, newest first, with remarks between. */
   readonly log = new Observable<readonly ScanLogEntry[]>([]);
-  /** Undefined while no quantity is being typed. */
+  readonly nextQuantity = new NextQuantity();
+  /** Undefined while no quantity is being typed on the keys beside the last code. */
   readonly typedQuantity = new Observable<TypedQuantity | undefined>(undefined);
   private typingTimer?: ReturnType<typeof setTimeout>;
-  quantityComesFirst = false;
   readonly labelQuantities = new LabelQuantities();
   /** Id of the code that was read last; 0 if none was. */
   lastScanId = 0;
@@ -258,16 +263,16 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
   }
 
   /**
-   * Replaces the text of a queued code that isn't stored yet; its quantity stays. Returns false, and changes nothing,
-   * if the code has failed or is no longer in the queue.
+   * Gives a quantity to the code that follows the one being sent, or else to the next one that the user reads. Does
+   * nothing if he has typed another quantity for that.
    */
-  replaceCode(id: number, newCode: string): boolean {
-    const scan = this.findCode(id);
-    if (!scan || scan.state === 'failed') return false;
+  giveToNextCode(quantity: string): void {
+    const next = this.codes
+      .get()
+      .find(({ id, state, entry }) => id > this.sendingId! && state === 'waiting' && !entry.corrects);
+    if (!next) this.nextQuantity.value.set(this.nextQuantity.value.get() || quantity);
     // Changed in place, because a sender that has the entry already reads it when its turn comes.
-    scan.entry.no = newCode;
-    this.updateCode(id, {});
-    return true;
+    else if (next.entry.behind === undefined) next.entry.miktar ??= quantity;
   }
 
   /** Takes a code out of the queue, unless it is being sent. */
@@ -292,8 +297,9 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     if (scan) {
       const no = codeTextOf(scan);
       const { name, detail, unit } = this.log.get().find(one => one.code === no) ?? { name: no };
-      // A lot without a quantity takes all that is left. A quantity can still be typed for it.
-      const amount = canHaveQuantity(scan) ? (scan.meant ?? scan.entry.miktar ?? '') : undefined;
+      // A lot without a quantity can take all that is left. A quantity can still be typed for it.
+      const usualQuantity = scan.kind === BARCODE_MODE.codeKind ? '1' : '';
+      const amount = canHaveQuantity(scan) ? (scan.meant ?? scan.entry.miktar ?? usualQuantity) : undefined;
       return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
     }
     const logEntry = this.findLogEntry(id) ?? this.log.get().find(one => !one.isRemark);
@@ -310,16 +316,25 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
 
   hasFailed = (id = this.lastScanId): boolean => this.findCode(id)?.state === 'failed';
 
-  /** Whether a quantity can be typed for the last code. False if the user has removed that. */
-  get acceptsQuantity(): boolean {
+  /** `done` also if the user has removed the last code. */
+  get lastCodeState(): 'none' | 'done' | 'open' {
     const { lastScan, lastScanId } = this;
+    if (!lastScan && !lastScanId) return 'none';
     const isGone = lastScanId > 0 && !this.findCode(lastScanId) && !this.findLogEntry(lastScanId);
-    return !isGone && lastScan?.amount !== undefined && lastScan.of !== undefined;
+    return isGone || lastScan?.amount === undefined || lastScan.of === undefined ? 'done' : 'open';
   }
 
-  /** Returns the quantity that is being typed; undefined if none is. */
-  get quantity(): string | undefined {
-    return this.typedQuantity.get()?.text;
+  /** Sets the last code's quantity, and sends it at once or after that code. */
+  setLastQuantity(quantity: string): () => void {
+    this.finishTyping();
+    const lastScan = this.lastScan!;
+    const before = this.findCode(lastScan.id)?.meant ?? (lastScan.isComing ? undefined : lastScan.amount);
+    this.setQuantityOf(lastScan, quantity, { isTyped: true });
+    return () => {
+      // The code can have been stored since.
+      const stored = this.findLogEntry(lastScan.id);
+      this.setQuantityOf(lastScan, before ?? (stored && (stored.perLabel ?? '1')));
+    };
   }
 
   /**
@@ -442,8 +457,13 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
     const entries = this.log.get();
     const before = entries.find(one => one.id === id);
     const scan = this.findCode(this.sendingId);
-    const perLabel = scan && findQuantityInLabel(scan.entry, text.amount);
-    const now = { ...(before ?? { name: '', scan: this.sendingId, perLabel }), ...text, id };
+    // The text can also be that of a product before, as on shelves.
+    const perLabel = scan && text.code === scan.entry.no && findQuantityInLabel(scan.entry, text.amount);
+    const now = {
+      ...(before ?? { name: '', scan: this.sendingId, ...(perLabel && { perLabel }) }),
+      ...text,
+      id,
+    };
     this.log.set(
       before ? entries.map(one => (one === before ? now : one)) : [now, ...entries].slice(0, MAX_LOG_ENTRIES),
     );
@@ -560,7 +580,8 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
 
   /**
    * Takes a stored code out of the queue, and with it the same code if it was refused before in another mode. If the
-   * user has typed a quantity for it meanwhile, queues that as the next to be sent.
+   * user has typed a quantity for it meanwhile, queues that as the next to be sent. So it does with one that was typed
+   * before a label with a quantity in itself, which it has multiplied.
    */
   private completeCode(scan: QueuedCode<Kind>): void {
     const refused = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, scan));
@@ -575,7 +596,9 @@ export class ScanQueue<Kind extends string = string> implements LastScanQuantity
           : { ...typed, scanId: id, previousQuantity: typed.previousQuantity ?? amount },
       );
     }
-    this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant, {
+    const { corrects, miktar, listed } = scan.entry;
+    const typedBefore = logEntry?.perLabel && !corrects && !listed ? miktar : undefined;
+    this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant ?? typedBefore, {
       isTyped: true,
       sendsFirst: true,
     });

@@ -83,6 +83,6 @@ export class CancellableCalls {
       this.waitOrCancel(app.fetchRate(currency, date, parameter), undefined),
     showMessage: (...said) => void (this.isClosed || app.showMessage(...said)),
     askUser: async (...asked) => (this.isClosed ? undefined : app.askUser(...asked)),
-    waitForLookups: () => this.waitOrCancel(app.waitForLookups(), undefined),
+    waitForLookups: () => this.waitOrCancel(app.waitForLookups(), false),
   });
 }

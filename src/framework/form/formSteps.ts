@@ -169,8 +169,8 @@ const WAITING_CANCELLED =
 
 /**
  * Shows that a save is under way, waits for running lookups and rules, then runs `save` and waits for it. Asks nothing
- * itself. If the user stops waiting before, doesn't run `save` and tells him that nothing was saved. Shows errors and
- * never throws.
+ * itself. If the user stops waiting before, doesn't run `save` and tells him that nothing was saved; nor if he wants to
+ * read the code first for which he has typed a number. Shows errors and never throws.
  */
 export async function runSave(
   app: Pick<AppServices, 'waitForLookups'>,
@@ -180,10 +180,10 @@ export async function runSave(
   open.saving.set(true);
   open.problem.set('');
   try {
-    await app.waitForLookups();
+    const maySave = await app.waitForLookups();
     await open.form?.waitForRules();
     if (open.cancellableCalls?.areCancelled) open.problem.set(translate._(WAITING_CANCELLED));
-    else await save();
+    else if (maySave) await save();
   } catch (error) {
     // Otherwise "Kaydet" would seem to do nothing.
     console.error(error);

@@ -113,7 +113,7 @@ export function createTestServices(setup: TestSetup = {}): AppServices & TestLog
     },
     openScreen: async (screen, props) => answerOf(setup.screens?.[screen], props),
     hasScreen: () => true,
-    waitForLookups: async () => {},
+    waitForLookups: async () => true,
   };
 }
 

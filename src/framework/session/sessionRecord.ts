@@ -299,7 +299,7 @@ export abstract class SessionRecord<
    * Ignores what isn't a code.
    */
   readonly addBarcode = (code: string): void => {
-    const entry = createScanEntry(BARCODE_MODE, code, '1');
+    const entry = createScanEntry(BARCODE_MODE, code, '');
     if (entry) this.scanQueue.add(BARCODE_MODE.codeKind as Kind, entry);
   };
 

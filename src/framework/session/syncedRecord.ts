@@ -58,6 +58,10 @@ const LOGIN_LOST: CallOutcome<any> = {
 const quantityOf = ({ miktar, m_varyantlar: variants = [] }: Row): Big =>
   variants.length ? sumField(variants as Row[], 'miktar') : toBigOrZero(miktar);
 
+/** Returns a scanned code as it is sent: without a quantity of its own it counts one. Ranges of serials have none. */
+const withQuantity = (code: Row): Row =>
+  code.no === undefined || code.miktar !== undefined ? code : { ...code, miktar: '1' };
+
 /**
  * Keeps a record on the server and its local copy the same while it is edited. Calls are sent one at a time, since the
  * server addresses lines by position. After a call without an answer, which isn't repeated, the record is read again
@@ -296,10 +300,12 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
     };
     if (line !== undefined) fields.kalem_index = index;
     if (step.detail) Object.assign(fields, detailArguments(this.lines[index]!, step.detail));
-    if (method === protocol.scanMethod)
+    if (method === protocol.scanMethod) {
+      const codes = fields[CODES_FIELD].map(withQuantity);
       Object.assign(fields, protocol.extraScanFields?.(), {
-        [CODES_FIELD]: protocol.formatCodes?.(fields[CODES_FIELD]) ?? fields[CODES_FIELD],
+        [CODES_FIELD]: protocol.formatCodes?.(codes) ?? codes,
       });
+    }
     this.editedItemNotes.add(step, protocol);
     const { document } = this.state;
     const before = this.linesById();
@@ -341,7 +347,7 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
    */
   private reportIfDoubled({ fields, line }: EditStep, before: Map<LineId, L>): void {
     if (line !== undefined || Object.keys(fields.params ?? {}).length) return;
-    const sentRows: Row[] = fields[CODES_FIELD] ?? fields[CARDS_FIELD];
+    const sentRows: Row[] = fields[CODES_FIELD]?.map(withQuantity) ?? fields[CARDS_FIELD];
     const sentQuantity = sentRows.reduce<Big>((sum, row) => sum.plus(quantityOf(row)), new Big(0));
     const changedLines = this.linesChangedSince(before).filter(({ addedQuantity }) => !addedQuantity.eq(0));
     const addedQuantity = this.quantityAddedSince(before);

@@ -57,7 +57,6 @@ export function TakeOverScreen({ componentId, title, deliveries }: Props) {
           ref={entry}
           label="Fiş No"
           testID="toplu-kurye-fisno"
-          quantity={false}
           onCode={code => {
             list.set(addSlipNumber(list.get(), code));
             return true;

@@ -21,7 +21,7 @@ interface Props {
   onFound: (dishes: Dish[] | undefined) => void;
 }
 
-const MODES = [{ ...BARCODE_MODE, quantity: 'said' }] as const;
+const MODES = [{ ...BARCODE_MODE, quantity: 'typed' }] as const;
 
 /** Shows a search for dishes by a part of their name, or a field for barcodes, which adds dishes itself. */
 export const DishSearch = ({ mode, order, ...p }: Props) =>

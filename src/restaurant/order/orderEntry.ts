@@ -123,8 +123,10 @@ class DishScanQueue extends ScanQueue {
   }
 
   override add(kind: string, entry: ScanEntry): void {
-    super.add(kind, { ...entry, miktar: entry.miktar ?? this.count.get() });
-    if (entry.miktar === undefined) this.count.set('1');
+    const count = this.count.get();
+    const takesCount = entry.miktar === undefined && count !== '1';
+    super.add(kind, takesCount ? { ...entry, miktar: count } : entry);
+    if (takesCount) this.count.set('1');
   }
 }
 
@@ -210,11 +212,15 @@ export abstract class OrderEntry {
       this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
   }
 
-  /** Waits until all codes are looked up and all lines have their final prices. */
-  protected async waitForPrices(): Promise<void> {
-    await this.app.waitForLookups();
+  /**
+   * Waits until all codes are looked up and all lines have their final prices. Returns false if the waiter wants to go on
+   * entering.
+   */
+  protected async waitForPrices(): Promise<boolean> {
+    const mayGoOn = await this.app.waitForLookups();
     await this.scans.waitUntilSent();
     while (this.pendingPrices.size) await Promise.allSettled(this.pendingPrices);
+    return mayGoOn;
   }
 
   /** Has `waitForPrices` wait for this work. Returns the same promise. */
@@ -385,7 +391,7 @@ export abstract class OrderEntry {
     const { stokkart: card, birimcomboinit = [], _key_secilibirim } = read;
     if (!card) return translate._('Ürün bulunamadı.');
     const isRead = (key: unknown) => sameKey(key, _key_secilibirim);
-    const much = toBigOrZero(miktar).times(parseWeight(String(no), read) ?? 1);
+    const much = toBigOrZero(miktar ?? '1').times(parseWeight(String(no), read) ?? 1);
     // An order counts in main units: a case of water is so many bottles.
     const pieces = mainUnitsPerUnit(card.m_birimler?.find((unit: Row) => isRead(unit._key)));
     const many = much.times(pieces).toFixed();

@@ -2,6 +2,7 @@ import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { type CallOutcome, webservice } from '@/core/webservice';
+import { answeringNumbers } from '@/framework/barcode/testing';
 import { createTestServices } from '@/framework/form/testing';
 import { pendingSales } from '@/framework/payment/pendingSales';
 import type { RestaurantParameters } from '@/restaurant/shared/restaurantParameters';
@@ -414,7 +415,7 @@ test.each([
   const read = { stokkart: { ...soup, m_birimler: units }, _key_secilibirim: unit };
   const { order } = take({ codes: [done({ result: [read] })] });
   order.scans.add('multi_barcode', { no, miktar: '2' });
-  await order.scans.waitUntilSent();
+  await answeringNumbers(/ × /, order.scans.waitUntilSent());
   const [line] = order.lines.get();
   expect(line).toMatchObject({ miktar: two, tutari: (95 * Number(two)).toFixed(2) });
   order.scans.correctQuantity(order.scans.lastScan!, '3');

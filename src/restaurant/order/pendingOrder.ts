@@ -206,7 +206,7 @@ export class PendingOrder extends OrderEntry {
    * the number of guests. Undefined if the waiter leaves that question, or after telling him what is missing.
    */
   protected async ensureSendable(): Promise<OrderLine[] | undefined> {
-    await this.waitForPrices();
+    if (!(await this.waitForPrices())) return undefined;
     const lines = linesToSend(this.lines.get());
     const refusal = this.refusal(lines);
     if (refusal) this.app.showMessage(refusal, 'Warning');

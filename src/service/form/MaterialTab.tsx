@@ -42,6 +42,7 @@ export const scanModes: (string | ScanMode)[] = [
     codeKind: 'hizmet',
     placeholder: 'Hizmet Numarası',
     testID: 'hizmet',
+    hasShortCodes: true,
   },
 ];
 

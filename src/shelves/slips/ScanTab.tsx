@@ -30,15 +30,12 @@ import { type ChosenShelf, hasLostStoredMovement, isTracked, type PendingMovemen
 import { hasDocuments, isTransfer } from './slipHeader';
 import type { CodeKind } from './slipLookups';
 
-/**
- * Returns a kind of code that the user can choose for the barcode bar. `quantity`: 'said' if a number typed before the
- * code is its quantity.
- */
+/** Returns a kind of code that the user can choose for the barcode bar. */
 const createScanMode = (
   codeKind: CodeKind,
   label: string,
   abbreviation: string,
-  quantity?: 'said',
+  options?: Pick<ScanMode, 'quantity' | 'hasShortCodes'>,
 ): ScanMode => ({
   key: codeKind,
   label,
@@ -47,13 +44,13 @@ const createScanMode = (
   placeholder: label,
   testID: codeKind,
   maxLength: 256,
-  quantity,
+  ...options,
 });
 const SCAN_MODES = [
-  createScanMode('barkod', 'Barkod', 'B', 'said'),
+  createScanMode('barkod', 'Barkod', 'B', { quantity: 'typed' }),
   createScanMode('seri', 'Seri', 'S'),
-  createScanMode('lot', 'Lot', 'L', 'said'),
-  createScanMode('stok', 'Stok Kodu', 'SK', 'said'),
+  createScanMode('lot', 'Lot', 'L', { quantity: 'typed' }),
+  createScanMode('stok', 'Stok Kodu', 'SK', { quantity: 'typed', hasShortCodes: true }),
   createScanMode('raf', 'Raf Yeri', 'R'),
 ];
 /** Products of documents can't be found by their product code. */
@@ -85,7 +82,7 @@ export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
         queue={recorder.scans}
         modes={withDocuments ? SCAN_MODES_FOR_DOCUMENTS : SCAN_MODES}
         offersDefinitions={false}
-        lastScanQuantity={recorder.typedQuantity}
+        last={recorder.typedQuantity}
         buttons={buttons}
         waitReason={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
         isHidden={isHidden}

@@ -145,20 +145,25 @@ export class MovementInput {
     if (movement) this.pendingMovement.set({ ...movement, amount: quantity, proposed: false, isOdd: false });
   }
 
+  /** Whether a quantity can be set: not for a serial, nor while the movement is being sent. */
+  get takesQuantity(): boolean {
+    const movement = this.pendingMovement.get();
+    return !!movement && !movement.sent && movement.line.takip !== 'S';
+  }
+
   /**
-   * Sets the quantity that was typed after a scan. "" brings back the one before, because the digits were the beginning
-   * of a code. Returns true, or a text to show if the quantity can't be changed: the movement is being sent, or is a
-   * serial.
+   * Sets the quantity that was typed for the pending movement. Returns a function that brings back the one before, or a
+   * text to show if the quantity can't be changed.
    */
-  setTypedQuantity(quantity: string): true | string {
-    const movement = this.pendingMovement.get()!;
-    if (movement.sent || movement.line.takip === 'S') return translate._('Miktarı değiştirilemez.');
-    const { before = { amount: movement.amount, proposed: movement.proposed } } = movement;
-    const counted = quantity
-      ? { amount: quantity, proposed: false, before }
-      : { ...before, before: undefined };
-    this.pendingMovement.set({ ...movement, ...counted, isOdd: false });
-    return true;
+  setTypedQuantity(quantity: string): (() => void) | string {
+    if (!this.takesQuantity || toBigOrZero(quantity).lt(0)) return translate._('Miktarı değiştirilemez.');
+    const { amount, proposed, code } = this.pendingMovement.get()!;
+    this.setQuantity(quantity);
+    return () => {
+      const movement = this.pendingMovement.get();
+      if (movement?.code === code && !movement.sent)
+        this.pendingMovement.set({ ...movement, amount, proposed });
+    };
   }
 
   /** Gives up the pending movement, and makes room for the next product. */

@@ -2,6 +2,7 @@ import type { Row } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
+import { answeringNumbers } from '@/framework/barcode/testing';
 import { MovementRecorder } from './movementRecorder';
 import type { SlipHeader } from './slipHeader';
 
@@ -538,11 +539,19 @@ test('one piece that is said to be one isn’t all that a document wants', async
   expect(booked.map(one => one.miktar)).toEqual(['1', '3']);
 });
 
-test('two boxes are as many pieces as the document has its line in', async () => {
-  const { read, booked } = hall();
-  await read('2 u1', 'A', 'A', '2 u2', 'A', 'A');
-  expect(booked.map(one => one.miktar)).toEqual(['2', '24']);
-});
+test.each([
+  [/ × /, '24'],
+  [/^[^×]+$/, '2'],
+])(
+  'two boxes are as many pieces as the document has its line in, if the user says so: %s',
+  async (answer, pieces) => {
+    const { work: recorder, read, booked } = hall();
+    await read('2 u1', 'A', 'A', '2 u2', 'A', 'A');
+    await answeringNumbers(answer, recorder.scans.waitUntilSent());
+    await settle();
+    expect(booked.map(one => one.miktar)).toEqual(['2', pieces]);
+  },
+);
 
 test('boxes aren’t booked as pieces when nobody says how many are in one', async () => {
   const { work: recorder, read, booked } = hall();

@@ -4,12 +4,12 @@ import { Big, roundAsStored, toBig } from '@/core/numbers';
 import type { ScannedShelfProduct, ShelfSlipDocumentLine } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { failureReason } from '@/core/webservice';
-import { fetchProductText } from '@/framework/barcode/codeInput';
+import { fetchProductText } from '@/framework/barcode/codeReadings';
+import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { Draft } from '@/framework/drafts/draft';
-import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { MovementInput } from './movementInput';
 import { MovementSender } from './movementSender';
 import {
@@ -24,7 +24,7 @@ import {
 } from './pendingMovement';
 import { RemainingLines } from './remainingLines';
 import { hasDocuments, isTransfer, type SlipHeader } from './slipHeader';
-import { type CodeKind, SlipLookups } from './slipLookups';
+import { type CodeKind, isScalesLabel, SlipLookups } from './slipLookups';
 
 const FINISH_PRODUCT_FIRST =
   'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
@@ -192,23 +192,73 @@ export class MovementRecorder {
   }
 
   /** Takes a quantity that the user types after a scan, for the product that he has scanned. */
-  readonly typedQuantity = createQueuedQuantity(
-    this.scans,
-    () => !!this.input.pendingMovement.get(),
-    quantity => this.input.setTypedQuantity(quantity),
-    {
-      describeCode: async code => {
-        const shelf = await this.lookups.fetchShelf(code);
-        return typeof shelf === 'object'
-          ? `${translate._('Raf Yeri')}: ${shelf.kod}`
-          : fetchProductText(code);
-      },
-      findLabel: () => {
-        const { name, perLabel, line } = this.input.pendingMovement.get()!;
-        return perLabel ? { name, perLabel, unit: line.birimadi } : undefined;
-      },
+  readonly typedQuantity = createQueuedQuantity(this.scans, {
+    hasProduct: () => !!this.input.pendingMovement.get(),
+    lastCodeState: isReading => {
+      // It turns out in the queue whether the product is on its shelf by then.
+      if (isReading || this.input.takesQuantity) return 'inHand';
+      return this.scans.lastScanId ? 'done' : 'none';
     },
-  );
+    setQuantity: quantity => this.input.setTypedQuantity(quantity),
+    describeCode: async code => {
+      const shelf = await this.lookups.fetchShelf(code);
+      if (typeof shelf === 'string') return undefined;
+      return shelf ? `${translate._('Raf Yeri')}: ${shelf.kod}` : fetchProductText(code);
+    },
+    findLabel: () => {
+      const { line, code } = this.input.pendingMovement.get()!;
+      const canBeLabel = isScalesLabel(code, 'barkod') || (code && hasDocuments(this.header));
+      return canBeLabel && !isTracked(line) ? this.findLabel(line, code, 'barkod') : undefined;
+    },
+  });
+
+  /**
+   * Returns what a code is that stands for more or less than one in the line's unit, such as a bag of 3 kg or a box of 12.
+   * Undefined if it stands for one. Throws an error with a text to show if there is no answer.
+   */
+  private async findLabel(
+    line: ShelfLine,
+    code: string,
+    kind: CodeKind,
+  ): Promise<LabelWithQuantity | undefined> {
+    const { quantity, isWeighed } = await this.lookups.fetchQuantityPerScan(line, code, kind);
+    if (quantity.eq(1)) return undefined;
+    const [name, perLabel] = [line.stokkartaciklama ?? '', quantity.toFixed()];
+    return { name, perLabel, unit: line.birimadi, isPart: !isWeighed && quantity.lt(1) };
+  }
+
+  /**
+   * Returns what the user means by a number typed before a code, in the line's unit; one scan if he closes the question.
+   * Throws an error with a text to show if there is no answer.
+   */
+  private async fetchMeantQuantity(
+    line: ShelfLine,
+    code: string,
+    kind: CodeKind,
+    typed: string,
+  ): Promise<string> {
+    const label = await this.findLabel(line, code, kind);
+    return label
+      ? ((await this.scans.labelQuantities.askForQuantity(label, typed)) ?? label.perLabel)
+      : typed;
+  }
+
+  /**
+   * Returns the quantity with which a scanned product begins, in the line's unit: what the user has `typed` before the code,
+   * or the weight on a scales label. "" if there is neither, so that all that is left can be proposed. Throws an error with
+   * a text to show if there is no answer.
+   */
+  private async fetchScannedQuantity(
+    line: ShelfLine,
+    code: string,
+    kind: CodeKind,
+    typed: string | undefined,
+  ): Promise<string> {
+    if (typed) return this.fetchMeantQuantity(line, code, kind, typed);
+    if (!isScalesLabel(code, kind)) return '';
+    const { quantity, isWeighed } = await this.lookups.fetchQuantityPerScan(line, code, kind);
+    return isWeighed ? quantity.toFixed() : '';
+  }
 
   /**
    * Does what a scanned code stands for, when it is its turn: starts a movement, counts one more piece, chooses a
@@ -218,8 +268,8 @@ export class MovementRecorder {
    */
   private async applyCode(kind: CodeKind, entry: ScanEntry): Promise<true | string> {
     const code = String(entry.no ?? '').trim();
-    // Undefined: all that is left.
-    let times = toBig(entry.miktar);
+    /** The number typed before the code. */
+    let typed = entry.miktar;
     if (this.isSlipClosed) return translate._('scf03197');
     if (entry.corrects) return this.correctMovement(entry);
     let previousMovement: PendingMovement | undefined;
@@ -235,14 +285,11 @@ export class MovementRecorder {
       if (typeof recognised === 'string') return recognised;
       // What was scanned while a movement is being added belongs to the next product, so look at it again.
       if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== movement) continue;
-      if (movement && recognised.shelf && times) {
+      if (recognised.shelf && typed) {
         // A shelf has no quantity: this one was typed for the product.
-        const result = await this.typedQuantity.applyQueuedQuantity({
-          no: times.toFixed(),
-          mayCountLabels: true,
-        });
+        const result = await this.typedQuantity.applyQueuedQuantity({ no: typed });
         if (result !== true) return result;
-        times = undefined;
+        typed = undefined;
         continue;
       }
       switch (codeActionFor(movement, recognised.meaning)) {
@@ -253,20 +300,20 @@ export class MovementRecorder {
           void this.sender.addMovement();
           return true;
         case 'addPieces': {
-          const result = await this.addScannedPieces(movement!, kind, times ?? new Big(1));
+          const result = await this.addScannedPieces(movement!, kind, typed);
           if (result) return result;
           break;
         }
         case 'setSerialOrLot': {
           const line = await this.lookups.withLotQuantity(movement!.line, code);
           // A proposed quantity is that of all lots together, not of this one.
-          const typed = movement!.proposed ? '' : movement!.amount;
-          const withCode = { ...movement!, code, line, amount: times?.toFixed() ?? typed };
+          const amount = typed ?? (movement!.proposed ? '' : movement!.amount);
+          const withCode = { ...movement!, code, line, amount };
           if (await this.input.setPendingMovement(withCode, movement)) return true;
           continue;
         }
         case 'findProduct': {
-          const result = await this.startMovementByCode(kind, code, times, movement, previousMovement);
+          const result = await this.startMovementByCode(kind, code, typed, movement, previousMovement);
           if (result) return result;
           continue;
         }
@@ -355,7 +402,7 @@ export class MovementRecorder {
   }
 
   /**
-   * Counts further scans of the pending product: adds their quantity to the movement's. If that was only proposed,
+   * Counts further scans of the pending product: adds their quantity to the movement's, or what was `typed` before. If that was only proposed,
    * counting begins with the first scan: the second one makes 2. Returns true if it did; a text to show if the
    * document's line doesn't have so much. False if nothing was added, because it is a serial or lot, or the movement
    * has changed meanwhile.
@@ -363,7 +410,7 @@ export class MovementRecorder {
   private async addScannedPieces(
     movement: PendingMovement,
     kind: CodeKind,
-    times: Big,
+    typed: string | undefined,
   ): Promise<boolean | string> {
     const { line, amount, proposed, code } = movement;
     const remaining = toBig(line.kalanmiktar) ?? new Big(0);
@@ -371,7 +418,8 @@ export class MovementRecorder {
     if (isTracked(line) || (!isForDocuments && remaining.gt(1))) return false;
     const { quantity } = await this.lookups.fetchQuantityPerScan(line, code, kind);
     const before = proposed ? undefined : toBig(amount);
-    const sum = (before?.gt(0) ? before : quantity).plus(quantity.times(times));
+    const added = typed ? new Big(await this.fetchMeantQuantity(line, code, kind, typed)) : quantity;
+    const sum = (before?.gt(0) ? before : quantity).plus(added);
     if (this.input.pendingMovement.get() !== movement) return false;
     if (isForDocuments && roundAsStored(sum).gt(remaining)) return translate._(EXCEEDS_LINE);
     this.input.setQuantity(sum.toFixed());
@@ -387,7 +435,7 @@ export class MovementRecorder {
   private async startMovementByCode(
     kind: CodeKind,
     code: string,
-    times: Big | undefined,
+    typed: string | undefined,
     picked: PendingMovement | undefined,
     previousMovement?: PendingMovement,
   ): Promise<true | string | undefined> {
@@ -398,15 +446,15 @@ export class MovementRecorder {
     const shelf = rows.length || picked ? undefined : await this.lookups.fetchShelf(code);
     if (typeof shelf === 'string') return shelf;
     if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== picked) return undefined;
-    if (shelf && times) showQuantityRefused(times.toFixed());
+    if (shelf && typed) this.scans.giveToNextCode(typed);
     if (shelf) return this.ignoresShelves || this.applyScannedShelf(shelf);
     const serialOrLotKind = kind === 'barkod' && KIND_BY_TRACKING[previousMovement?.line.takip ?? ''];
     if (!rows.length && serialOrLotKind)
-      return this.startMovementByCode(serialOrLotKind, code, times, picked);
+      return this.startMovementByCode(serialOrLotKind, code, typed, picked);
     this.ignoresShelves = !rows.length && isTransfer(this.header);
     if (this.ignoresShelves) this.input.shelf.set(undefined);
     if (!rows.length) return translate._(NOT_FOUND);
-    return (await this.startMovement(code, rows, kind, times?.toFixed() ?? '', picked)) || undefined;
+    return (await this.startMovement(code, rows, kind, typed, picked)) || undefined;
   }
 
   /**
@@ -443,15 +491,15 @@ export class MovementRecorder {
   }
 
   /**
-   * Makes the product that a code was found for the pending movement, in the unit of its barcode. `scannedTimes`: the
-   * number typed before the code, "" for none. `picked`: the line that was picked from a list before; it is kept if the
+   * Makes the product that a code was found for the pending movement, in the unit of its barcode. `typed`: the number
+   * typed before the code. `picked`: the line that was picked from a list before; it is kept if the
    * code fits it. Returns false, and changes nothing, if `picked` isn't the pending movement any more.
    */
   private async startMovement(
     code: string,
     rows: readonly (ShelfSlipDocumentLine | ScannedShelfProduct)[],
     kind: CodeKind,
-    scannedTimes: string,
+    typed: string | undefined,
     picked?: PendingMovement,
   ): Promise<boolean> {
     const withDocuments = hasDocuments(this.header);
@@ -464,15 +512,14 @@ export class MovementRecorder {
       : [createLineOfProduct(rows[0] as ScannedShelfProduct, code, this.settings.proposesLotQuantity)];
     const pickedLine = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
     const line = pickedLine ?? (await this.lookups.fetchLineInScannedUnit(lines, code, kind));
-    const typed = pickedLine && !picked!.proposed ? picked!.amount : '';
-    const scanned = await this.lookups.fetchEnteredQuantity(line, code, kind, scannedTimes);
+    const entered = pickedLine && !picked!.proposed ? picked!.amount : '';
+    const scanned = await this.fetchScannedQuantity(line, code, kind, typed);
     const movement: PendingMovement = {
       code: isTracked(line) ? serialOrLot : code,
       lines,
       line,
       name: '',
-      ...scanned,
-      amount: scanned.amount || typed,
+      amount: scanned || entered,
       shelf: pickedLine && picked!.shelf,
     };
     return this.input.setPendingMovement(movement, picked);

@@ -31,14 +31,8 @@ export interface PendingMovement {
   name: string;
   /** Quantity, in the unit of `line`. */
   amount: string;
-  /** What one label adds, if it has a weight in itself. In the unit of `line`. */
-  perLabel?: string;
   /** The quantity is proposed: nobody has entered or counted it. */
   proposed?: boolean;
-  /**
-   * The quantity before digits were typed. They can still turn out to be the beginning of a code; then it counts again.
-   */
-  before?: Pick<PendingMovement, 'amount' | 'proposed'>;
   /** The quantity is unusually large, and the user was asked to confirm it. */
   isOdd?: boolean;
   /** Shelves that the product lies on, with its quantity there. Undefined if any shelf can be chosen. */

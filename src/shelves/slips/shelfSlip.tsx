@@ -113,7 +113,7 @@ export function ShelfSlipScreen({ componentId, ...props }: SlipProps & { compone
     });
   const close = () =>
     runOnce(async () => {
-      await appServices.waitForLookups();
+      if (!(await appServices.waitForLookups())) return;
       // Codes that were scanned while the slip was being closed stay in view until the user has seen them.
       if ((await closeShelfSlip(open)) && !recorder?.scans.codes.get().length) navigation.pop(componentId);
     });

@@ -25,7 +25,9 @@ export type CodeKind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
 
 const ONLY_READS = { onlyReads: true } as const;
 /** Barcodes that a company makes itself. Those of its scales contain a weight. */
-const SCALES_LABEL = /^2\d{12}$/;
+/** Returns whether a code can have a weight in itself. */
+export const isScalesLabel = (code: string, kind: CodeKind): boolean =>
+  kind === 'barkod' && /^2\d{12}$/.test(code);
 /** More movements of a slip than these aren't read. */
 export const MAX_MOVEMENTS = 500;
 /** Stands for the product's main unit, in which lots are counted. */
@@ -145,12 +147,13 @@ export class SlipLookups {
 
   /** Begins to look up a scales label before its weight is needed, without waiting. Does nothing for other codes. */
   startBarcodeLookup(kind: CodeKind, code: string): void {
-    if (kind === 'barkod' && SCALES_LABEL.test(code)) void this.callBarcodeLookup(code);
+    if (isScalesLabel(code, kind)) void this.callBarcodeLookup(code);
   }
 
   /**
    * Returns how much one scan stands for, in the line's unit: the weight on a scales label, 12 for the barcode of a box
-   * if the line is in pieces, else 1. Throws an error with a text to show if there is no answer.
+   * if the line is in pieces, else 1. Asks the server only for scales labels and on slips with documents. Throws an error
+   * with a text to show if there is no answer.
    */
   async fetchQuantityPerScan(
     line: ShelfLine,
@@ -158,7 +161,7 @@ export class SlipLookups {
     kind: CodeKind,
   ): Promise<{ quantity: Big; isWeighed?: boolean }> {
     const quantity = new Big(1);
-    if (kind !== 'barkod' || !(SCALES_LABEL.test(code) || hasDocuments(this.header))) return { quantity };
+    if (kind !== 'barkod' || !(isScalesLabel(code, kind) || hasDocuments(this.header))) return { quantity };
     const barcodeResult = await this.fetchBarcodeResult(code);
     const weight = barcodeResult && parseWeight(code, barcodeResult);
     return {
@@ -168,26 +171,6 @@ export class SlipLookups {
         weight ? new Big(weight) : quantity,
       ),
       isWeighed: !!weight,
-    };
-  }
-
-  /**
-   * Returns the quantity that was scanned, in the line's unit: `scannedTimes` (what the user has typed before the code)
-   * times that of one scan. "" if he has typed nothing, so that all that is left can be proposed; but a scales label
-   * always gives its weight, which is also returned as `perLabel`. Throws an error with a text to show if there is no
-   * answer.
-   */
-  async fetchEnteredQuantity(
-    line: ShelfLine,
-    code: string,
-    kind: CodeKind,
-    scannedTimes: string,
-  ): Promise<{ amount: string; perLabel?: string }> {
-    if (!scannedTimes && !(kind === 'barkod' && SCALES_LABEL.test(code))) return { amount: '' };
-    const { quantity, isWeighed } = await this.fetchQuantityPerScan(line, code, kind);
-    return {
-      amount: scannedTimes || isWeighed ? quantity.times(scannedTimes || 1).toFixed() : '',
-      ...(isWeighed && { perLabel: quantity.toFixed() }),
     };
   }
 

@@ -441,6 +441,9 @@ function EditableText(p: BodyProps) {
           {...pressInProps(p.onPressIn)}
           onKeyPress={event => {
             lastKeyTime.current = event.timeStamp;
+            // It changes nothing, so the field wouldn't tell.
+            if (event.nativeEvent.key === 'Backspace' && !p.text)
+              p.keyStream?.pressKey('Backspace', event.timeStamp);
           }}
           onChange={event => {
             lastKeyTime.current ||= event.timeStamp;

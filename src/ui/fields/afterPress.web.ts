@@ -23,3 +23,8 @@ export function runAfterPress(action: () => void, afterClick = false): void {
  * browser.
  */
 export const pressInProps = (onPress?: () => void): object => ({ onPointerDown: onPress });
+
+/** Props of a control whose press leaves the focus in the input where it is. */
+export const keepFocusProps: object = {
+  onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
+};

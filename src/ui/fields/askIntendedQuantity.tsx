@@ -17,18 +17,18 @@ export type AskIntendedNumber = (
 /**
  * Asks the user which of several meanings a typed number has, and waits. Returns the index of the one he picks;
  * undefined if he leaves. Shows the labels as they are, not translated. The return key picks none, because it may be a
- * scanner's. `about`: what the number was typed for, if that isn't in view.
+ * scanner's. `about`: what the number was typed for, if that isn't in view. `question`: translated.
  */
 export const pickTypedMeaning = (
   meanings: readonly (readonly [text: string, label: string])[],
-  about?: string,
+  { about, question = translate._('Hangisini yazdınız?') }: { about?: string; question?: string } = {},
 ): Promise<number | undefined> =>
   openDialog<number>(
     'Miktar',
     close => (
       <DialogBox title="Miktar">
         {about ? <Text style={[styles.text, styles.about]}>{about}</Text> : null}
-        <Text style={styles.text}>{translate._('Hangisini yazdınız?')}</Text>
+        <Text style={styles.text}>{question}</Text>
         <View style={styles.row}>
           {meanings.map(([text, label], at) => (
             // Not a NuvButton, because those wait for this answer.
@@ -50,21 +50,25 @@ export const pickTypedMeaning = (
   );
 
 /**
- * Asks the user which of two quantities he meant by a text such as "12.500", without waiting. Calls `onAnswer` with it,
- * or with undefined if he closes the question. Presses of other buttons wait until then.
+ * Asks the user which of two quantities he meant by a text such as "12.500", and waits. Undefined if he closes the
+ * question.
  */
-export const askIntendedQuantity: AskIntendedNumber = (meanings, onAnswer) => {
-  const answer = pickTypedMeaning(
-    meanings.map((one, at) => [formatNumber(one), translate._(MEANING_LABELS[at]!)]),
-  );
+export async function pickIntendedQuantity(meanings: readonly [string, string]): Promise<string | undefined> {
+  const choices = meanings.map((one, at) => [formatNumber(one), translate._(MEANING_LABELS[at]!)] as const);
+  return meanings[(await pickTypedMeaning(choices)) ?? -1];
+}
+
+/**
+ * Does the same without waiting: calls `onAnswer` with the quantity, or with undefined if the user closes the question.
+ * Presses of other buttons wait until then.
+ */
+export const askIntendedQuantity: AskIntendedNumber = (meanings, onAnswer) =>
   holdActionsUntilAnswered(
-    answer.then((at = -1) => {
-      const intended = meanings[at];
+    pickIntendedQuantity(meanings).then(intended => {
       onAnswer(intended);
       return intended !== undefined;
     }),
   );
-};
 
 const styles = StyleSheet.create({
   text: {

@@ -36,35 +36,49 @@ export const editedField = {
   },
 };
 
-/** Set while the user is asked which of two numbers he meant. False: he takes the number back. */
-let pendingNumberAnswer: Promise<boolean> | undefined;
+/** What waits until the user has answered which number he meant, in the order in which it came. */
+let waitingActions: { run: (isAnswered: boolean) => void; isWithdrawn: boolean; evenIfWithdrawn: boolean }[] =
+  [];
+let openQuestionCount = 0;
+
+/** Runs waiting actions until one of them asks something. What an action makes wait comes before all others. */
+function runWaitingActions(): void {
+  while (!openQuestionCount && waitingActions.length) {
+    const [next, ...others] = waitingActions;
+    waitingActions = [];
+    if (!next!.isWithdrawn || next!.evenIfWithdrawn) next!.run(!next!.isWithdrawn);
+    waitingActions.push(...others);
+  }
+}
 
 /**
  * Makes later calls of `runAfterNumberAnswer` wait until this promise resolves. If it gives false, their actions are
  * dropped, except those with `evenIfWithdrawn`. Returns at once.
  */
 export function holdActionsUntilAnswered(answer: Promise<boolean>): void {
-  pendingNumberAnswer = answer;
-  const end = () => {
-    if (pendingNumberAnswer === answer) pendingNumberAnswer = undefined;
+  openQuestionCount++;
+  const end = (isAnswered: boolean) => {
+    openQuestionCount--;
+    if (!isAnswered) for (const action of waitingActions) action.isWithdrawn = true;
+    runWaitingActions();
   };
-  void answer.then(end, end);
+  void answer.then(end, () => end(true));
 }
 
 /**
  * Runs the action at once or, if the user is being asked which number he meant, after his answer; doesn't wait for it.
- * If he takes the number back, the action only runs with `evenIfWithdrawn`.
+ * If he takes the number back, the action only runs with `evenIfWithdrawn`, and gets false.
  */
-export function runAfterNumberAnswer(action: () => void, evenIfWithdrawn = false): void {
-  if (pendingNumberAnswer)
-    void pendingNumberAnswer.then(
-      isAnswered => (isAnswered || evenIfWithdrawn) && runAfterNumberAnswer(action, evenIfWithdrawn),
-    );
-  else action();
+export function runAfterNumberAnswer(run: (isAnswered: boolean) => void, evenIfWithdrawn = false): void {
+  if (openQuestionCount) waitingActions.push({ run, isWithdrawn: false, evenIfWithdrawn });
+  else run(true);
 }
 
-/** Waits until the user has answered which number he meant, whatever he says. Returns at once if he isn't being asked. */
-export const waitForNumberAnswer = (): Promise<void> =>
+/**
+ * Waits until the user has answered which number he meant. Returns false if he has taken it back, and true if he isn't
+ * being asked.
+ */
+export const waitForNumberAnswer = (): Promise<boolean> =>
   new Promise(resolve => runAfterNumberAnswer(resolve, true));
 
 /**

@@ -1,7 +1,7 @@
 import { Platform } from 'react-native';
 import { navigation } from '@/core/navigation';
 import { layers } from '@/ui/dialogs/layers';
-import { HIDDEN_SCAN_INPUT, TEXT_INPUTS } from '@/ui/fields/editing';
+import { HIDDEN_SCAN_INPUT, runAfterNumberAnswer, TEXT_INPUTS } from '@/ui/fields/editing';
 import { isPageLoading } from '@/ui/page/NuvSpinner';
 import { showRefusal } from './codeHandling';
 import { type KeyListener, KeyStream } from './keyStream';
@@ -71,13 +71,13 @@ class EarlyInput implements KeyListener {
     const isComing = () => layers.isOpen() || isPageLoading();
     this.expiry = setTimeout(() => (isComing() ? this.onTyping() : this.refuseCodes()), WAIT_FOR_TARGET_MS);
   }
-  onTyped(text: string, hasReturnKey: boolean): void {
-    this.events.push(to => to.onTyped(text, hasReturnKey));
+  onTyped(...typed: Parameters<KeyListener['onTyped']>): void {
+    this.events.push(to => to.onTyped(...typed));
   }
-  onScanned(code: string, typedBefore: string, unclearDigits?: number): void {
+  onScanned(...scan: Parameters<KeyListener['onScanned']>): void {
     this.onTyping();
-    this.codes.push(code);
-    this.events.push(to => to.onScanned(code, typedBefore, unclearDigits));
+    this.codes.push(scan[0]);
+    this.events.push(to => to.onScanned(...scan));
     codePageOpeners.get(this.screen)?.();
   }
 
@@ -165,9 +165,32 @@ export function addCodeTarget(target: CodeTarget): () => void {
   };
 }
 
-/** Enters what stands unfinished in the front screen's code field, because the user saves or leaves. */
-export const enterTypedCode = (): void =>
+/** What has to be asked when the user saves or leaves a screen, by the object that the question is about. */
+const openQuestions = new Map<object, { screen: string | undefined; ask: () => void }>();
+
+/**
+ * Makes `enterTypedCode` call `ask` on this screen, until the returned function is called. Another call for the same
+ * `subject` replaces the one before.
+ */
+export function askBeforeLeaving(subject: object, screen: string | undefined, ask: () => void): () => void {
+  const question = { screen, ask };
+  openQuestions.set(subject, question);
+  return () => {
+    if (openQuestions.get(subject) === question) openQuestions.delete(subject);
+  };
+}
+
+/**
+ * Enters what stands unfinished in the front screen's code field, because the user saves or leaves. Then he can be asked
+ * about numbers, so wait for the answer.
+ */
+export function enterTypedCode(): void {
   findFrontTarget(({ ownsKeysOf }) => !ownsKeysOf)?.keys.finishInput();
+  runAfterNumberAnswer(() => {
+    for (const { screen, ask } of openQuestions.values())
+      if (screen === navigation.currentComponentId()) ask();
+  }, true);
+}
 
 /**
  * Gives the front screen a code that was scanned into a field where it doesn't belong, and opens the screen's page for

@@ -160,7 +160,7 @@ test('a key that is held down repeats itself as fast as a scanner, and is a hand
   const stream = new KeyStream({ onTyping() {}, onTyped, onScanned });
   for (let at = 0; at < 5; at++) stream.pressKey('0', at * 30, at > 0);
   stream.pressKey('Enter', 160);
-  expect([onTyped.mock.calls, onScanned.mock.calls]).toEqual([[['00000', true]], []]);
+  expect([onTyped.mock.calls, onScanned.mock.calls]).toEqual([[['00000', true, []]], []]);
 });
 
 test('a device that is still busy with the first keys tells late of the others: they belong to the same scan', async () => {

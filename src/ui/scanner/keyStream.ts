@@ -1,4 +1,4 @@
-import { isRetailBarcode } from '@/core/numbers';
+import { isRetailBarcode, looksLikeQuantity } from '@/core/numbers';
 
 /** A scanner needs no more than this for a key. No hand types a whole number that fast. */
 const SCANNER_KEY_MS = 50;
@@ -54,6 +54,8 @@ export class TypedKeys {
   private earlyKeysStart = 0;
   /** A scanner has typed the early keys, as there are two of them and no hand is so fast. */
   private areEarlyKeysScanned = false;
+  /** The milliseconds before each key, as far as they are known. */
+  private pauses: number[] = [];
 
   /** `initialText`: what the field showed when it got the focus. `isSelected`: the first key replaces it. */
   constructor(
@@ -81,6 +83,7 @@ export class TypedKeys {
    * `isHeld`: the key is held down, and repeats itself as fast as a scanner types.
    */
   addText(more: string, time: number, isHeld = false): void {
+    this.pauses[this.text.length] = Math.min(time - this.lastKeyAt, Number.MAX_VALUE);
     if (!isHeld && this.isAfterPause(time) && this.continuesScan(time)) {
       this.runBeganAt += time - this.lastKeyAt;
       this.resumedAt = this.text.length;
@@ -110,6 +113,7 @@ export class TypedKeys {
   /** Replaces the whole text by one that doesn't come from a scanner. Tells no listener. */
   replaceText(text: string): void {
     this.text = text;
+    this.pauses.length = Math.min(this.pauses.length, text.length);
     this.runStart = text.length;
     this.lastKeyAt = Number.NEGATIVE_INFINITY;
     this.isSelected = false;
@@ -225,6 +229,22 @@ export class TypedKeys {
       this.inputsInRun >= MIN_SCANNED_KEYS && new Set(scannedCode).size > 1 && !/[.,]/.test(scannedCode);
     return isKeyed || !this.isAfterPause(time) ? scannedCode : '';
   }
+
+  /**
+   * Returns the places in the text where a pause suggests that a number has ended and a code begins: a long one, or one
+   * that is much longer than those within the code.
+   */
+  get numberEnds(): readonly number[] {
+    const { text, pauses } = this;
+    return Array.from(pauses.keys()).filter(at => {
+      if (text.length - at < MIN_SCAN_LENGTH) return false;
+      const pause = pauses[at] ?? 0;
+      const isLong =
+        pause > MAX_SCAN_PAUSE_MS || pause > 2 * Math.max(0, ...pauses.slice(at + 1).filter(Boolean));
+      return isLong && looksLikeQuantity(text.slice(0, at));
+    });
+  }
+
   /** Returns what was typed by hand before the scanned code. */
   get typedByHand(): string {
     return this.scannedCode ? this.text.slice(0, this.codeStart) : this.text;
@@ -238,13 +258,18 @@ export interface KeyListener {
    * user goes on elsewhere, and may come back.
    */
   onTyping(text: string, isByHand: boolean, isLeaving?: boolean): void;
-  /** Called when a text typed by hand is finished: by the return key, or because the user goes on. */
-  onTyped(text: string, hasReturnKey: boolean): void;
+  /**
+   * Called when a text typed by hand is finished: by the return key, or because the user goes on. `numberEnds`:
+   * where pauses suggest that a number at its beginning ends.
+   */
+  onTyped(text: string, hasReturnKey: boolean, numberEnds?: readonly number[]): void;
   /**
    * Called with a scanned code. `typedBefore`: what was typed by hand before it and not finished. Its last
    * `unclearDigits` can also belong to the code.
    */
   onScanned(code: string, typedBefore: string, unclearDigits?: number): void;
+  /** Called when the user presses Backspace where nothing stands. */
+  onBackspaceWhenEmpty?(): void;
 }
 
 /**
@@ -277,6 +302,10 @@ export class KeyStream {
       return;
     }
     this.finishScanAfterPause(time);
+    if (key === 'Backspace' && !this.text) {
+      this.listener.onBackspaceWhenEmpty?.();
+      return;
+    }
     if (key === 'Backspace') this.keys.replaceText(this.text.slice(0, -1));
     else this.keys.addText(key, time, isHeld);
     this.reportTyping();
@@ -298,11 +327,16 @@ export class KeyStream {
     this.keys.addDrawingTime(ms);
   }
 
-  /** Finishes a scanned code. A text typed by hand is reported and stays, as the user may come back to it. */
+  /**
+   * Finishes a scanned code. A text typed by hand is reported and stays, as the user may come back to it. Does nothing if
+   * the last key has just been pressed: it can be one of a scan that goes on.
+   */
   leaveField(): void {
-    clearTimeout(this.pauseTimer);
     if (this.isScanned) this.finishInput();
-    else if (this.text) this.listener.onTyping(this.text, true, true);
+    else if (this.text && this.keys.isAfterPause(performance.now())) {
+      clearTimeout(this.pauseTimer);
+      this.listener.onTyping(this.text, true, true);
+    }
   }
 
   /**
@@ -310,10 +344,10 @@ export class KeyStream {
    * key.
    */
   finishInput(hasReturnKey = false): void {
-    const { text, typedByHand, scannedCode, unclearDigits } = this.keys;
+    const { text, typedByHand, scannedCode, unclearDigits, numberEnds } = this.keys;
     this.takeText();
     if (scannedCode) this.listener.onScanned(scannedCode, typedByHand, unclearDigits);
-    else if (text || hasReturnKey) this.listener.onTyped(text, hasReturnKey);
+    else if (text || hasReturnKey) this.listener.onTyped(text, hasReturnKey, numberEnds);
   }
 
   /** Returns the unfinished text and empties it, without telling the listener. */

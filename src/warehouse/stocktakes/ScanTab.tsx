@@ -172,7 +172,7 @@ export function ScanTab({
         showsFailedCodes={failedCodesPlace === 'aboveLog'}
         onCheckServer={checkServer}
         waitReason={useObservable(stocktake.isOffline) ? 'Bekliyor' : undefined}
-        lastScanQuantity={countsAtOnce ? stocktake.scans : stocktake.newestProductQuantity}
+        last={countsAtOnce ? stocktake.scans : stocktake.newestProductQuantity}
         isHidden={isHidden}
         onScan={onScan}
       />

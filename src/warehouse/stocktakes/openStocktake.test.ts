@@ -2,6 +2,7 @@ import { sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import type { ScanEntry } from '@/framework/barcode/scanQueue';
+import { answeringNumbers } from '@/framework/barcode/testing';
 import * as network from '@/platform/network';
 import { OpenStocktake } from './openStocktake';
 
@@ -86,7 +87,6 @@ function open(answers: CallOutcome[] = [], ms = 0, silent = 0) {
   );
   const scan = async (entry: ScanEntry, kind = 'multi_barcode') => {
     stocktake.scans.add(kind, {
-      miktar: '1',
       ...entry,
       ...(entry.no && entry.turu !== 'S' && parseQuantityAndCode(entry.no)),
     });
@@ -149,7 +149,7 @@ const cases: Case[] = [
 ];
 test.each(cases.map(one => [one[0], one] as const))('%s', async (_, [, entry, adds, reason]) => {
   const { count: stocktake, sent, scan, log } = open();
-  await scan(entry);
+  await answeringNumbers(/ × /, scan(entry));
   expect(sent.map(([method, kart]) => [method, kart.sayimmiktari])).toEqual(adds);
   expect(stocktake.scans.failedCodes.map(one => one.reason ?? '')).toEqual(
     reason ? [expect.stringContaining(reason)] : [],
@@ -173,7 +173,7 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
     ['ekle', { sayimmiktari: '1' }],
   ]);
   // Whoever has gone on scanning meant other goods by the next codes.
-  stocktake.scans.add('multi_barcode', { no: 'reader', miktar: '1' });
+  stocktake.scans.add('multi_barcode', { no: 'reader' });
   await scan({ no: 'piece' });
   expect([stocktake.expectedNumbers.requested.get(), stocktake.scans.failedCodes.length]).toEqual([
     undefined,
@@ -184,7 +184,7 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
 test('numbers that are read before anybody knows that they are wanted are counted as soon as that is known', async () => {
   const { count: stocktake, sent, scan } = open();
   for (const no of ['reader', 'BO1', 'BO2', 'box'])
-    stocktake.scans.add('multi_barcode', { miktar: '1', ...parseQuantityAndCode(no) });
+    stocktake.scans.add('multi_barcode', parseQuantityAndCode(no));
   stocktake.scans.typeQuantity('2');
   await scan({ no: 'P-1' });
   expect(sent.map(([method, kart]) => [method, kart.islemturu, kart.serino1, kart.sayimmiktari])).toEqual([

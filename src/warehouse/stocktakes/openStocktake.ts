@@ -6,6 +6,7 @@ import { hasRight } from '@/core/rights';
 import { isDoneWithin } from '@/core/timeout';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
+import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
@@ -60,6 +61,13 @@ const draftKindOf = (stocktakeKey: unknown): string => `count ${keyText(stocktak
  */
 export const hasStocktakeDraft = (stocktakeKey: unknown): Promise<boolean> =>
   Draft.exists(draftKindOf(stocktakeKey));
+
+/** Returns the label of a scanned product if that has a weight or quantity in itself. */
+function labelOf(product: Omit<ProductToConfirm, 'id'> | undefined): LabelWithQuantity | undefined {
+  if (!product?.perLabel) return undefined;
+  const { reading, unit = reading._key_secilibirim, perLabel } = product;
+  return { name: reading.stokkart!.aciklama, perLabel, unit: unitNameOf(reading, unit) };
+}
 
 /**
  * A stocktake that is open on the screen. Takes scanned codes and picked products and counts them in the background.
@@ -251,7 +259,10 @@ export class OpenStocktake {
     // The product's barcode has waited in the queue for this serial or lot.
     if (readAs.barcode && isNumberCounted) this.scans.remove(Number(readAs.barcode));
     if (job.shown) {
-      const product = { ...job.shown, id: ++this.lastProductId };
+      const label = entry.miktar ? labelOf(job.shown) : undefined;
+      const meant = label && (await this.scans.labelQuantities.askForQuantity(label, entry.miktar!));
+      const amount = label ? (meant ?? label.perLabel) : job.shown.amount;
+      const product = { ...job.shown, amount, id: ++this.lastProductId };
       this.productsToConfirm.set([product, ...this.productsToConfirm.get()]);
     }
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: describeUncountedCode(job) } : true;
@@ -358,6 +369,7 @@ export class OpenStocktake {
     this.scans.add(BARCODE_MODE.codeKind, {
       no: product.code,
       miktar: product.amount,
+      listed: true,
       steps: requestsToCount(this.key, product),
       stock: product.reading.stokkart,
     });
@@ -373,24 +385,19 @@ export class OpenStocktake {
   }
 
   /** Takes the quantity that the user types for the newest product to confirm. */
-  readonly newestProductQuantity = createQueuedQuantity(
-    this.scans,
-    () => this.productsToConfirm.get().length > 0,
-    quantity => {
+  readonly newestProductQuantity = createQueuedQuantity(this.scans, {
+    hasProduct: () => this.productsToConfirm.get().length > 0,
+    lastCodeState: isReading => {
+      if (isReading || this.productsToConfirm.get().length) return 'open';
+      return this.scans.lastScanId ? 'done' : 'none';
+    },
+    setQuantity: amount => {
       const product = this.productsToConfirm.get()[0]!;
-      this.changeProductToConfirm(product, { amount: quantity || (product.perLabel ?? '1') });
-      return true;
+      this.changeProductToConfirm(product, { amount });
+      return () => this.changeProductToConfirm(product, { amount: product.amount });
     },
-    {
-      currentQuantity: () => this.productsToConfirm.get()[0]?.amount,
-      findLabel: () => {
-        const { reading, unit = reading._key_secilibirim, perLabel } = this.productsToConfirm.get()[0]!;
-        return perLabel
-          ? { name: reading.stokkart!.aciklama, perLabel, unit: unitNameOf(reading, unit) }
-          : undefined;
-      },
-    },
-  );
+    findLabel: () => labelOf(this.productsToConfirm.get()[0]),
+  });
 
   /** Removes a product that isn't confirmed yet, without a question. It isn't counted. */
   dismissProductToConfirm({ id }: ProductToConfirm): void {

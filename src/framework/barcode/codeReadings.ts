@@ -1,0 +1,114 @@
+import type { Row } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { findScannedCode, isRetailBarcode } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { type CallOutcome, listArguments, rowsOf, webservice } from '@/core/webservice';
+import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
+
+/** One way to read a typed text: a number, "" for none, and the code behind it. */
+export interface Reading {
+  number: string;
+  code: string;
+}
+
+/** What is known of the codes that a field takes. */
+export interface CodeKindInfo {
+  /**
+   * Describes what has this text as its code: "" if nothing has, undefined without an answer. Without this function,
+   * products are searched on the server.
+   */
+  describeCode?: (code: string) => Promise<string | undefined>;
+  /** Set if the codes are serials or lots, which can be new and look like a quantity: what to call them in a question. */
+  numberLabel?: string;
+}
+
+/** No product has a shorter code, or one like a decimal number. */
+const POSSIBLE_CODE = /^[^.,]{3,}$/;
+/** Whoever has typed it goes on meanwhile. */
+const LOOKUP_TIMEOUT_MS = 2000;
+
+/** Undefined, without a message, if there is no answer within two seconds. [] if the server knows nothing of the kind. */
+async function fetchRows(method: string, args: Row): Promise<readonly Row[] | undefined> {
+  const options = { silent: true, ms: LOOKUP_TIMEOUT_MS };
+  const outcome: CallOutcome<Row[]> = await webservice.call(method, args, options);
+  return outcome.state === 'refused' ? [] : rowsOf(outcome);
+}
+
+/**
+ * Asks the server for the product that has this text as its code, and returns a text for a question: "Kod: Elma". "" if
+ * there is none, and for less than three characters and decimal numbers, without asking. Undefined without an answer
+ * within two seconds. Shows nothing.
+ */
+export async function fetchProductText(code: string): Promise<string | undefined> {
+  if (!POSSIBLE_CODE.test(code)) return '';
+  const rows = await fetchRows(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] });
+  const product = rows?.[0]?.stokkart;
+  return rows && (product ? `${translate._('Kod')}: ${product.aciklama}` : '');
+}
+
+/** Asks the server whether there is a serial or lot with this number. Undefined without an answer within two seconds. */
+async function fetchIsSerialOrLot(number: string): Promise<boolean | undefined> {
+  const filters = [{ field: 'numarasi', operator: '=', value: number }];
+  const args = listArguments({ filters, limit: 1 });
+  const found = await Promise.all(
+    ['scf_lot_listele', 'scf_seri_listele'].map(method => fetchRows(method, args)),
+  );
+  if (found.some(rows => rows?.length)) return true;
+  return found.includes(undefined) ? undefined : false;
+}
+
+/** Asks the server whether a product, a serial or a lot has this code. Undefined without an answer within two seconds. */
+export async function fetchIsKnown(
+  code: string,
+  { describeCode = fetchProductText }: CodeKindInfo,
+): Promise<boolean | undefined> {
+  const [text, isSerialOrLot] = await Promise.all([describeCode(code), fetchIsSerialOrLot(code)]);
+  if (text || isSerialOrLot) return true;
+  return text === undefined || isSerialOrLot === undefined ? undefined : false;
+}
+
+/**
+ * Returns the ways to read a typed text as a number with a code behind it, [] if there is none. `numberEnds`: where pauses
+ * suggest that; a check digit can suggest it, too. `isNumber`: whether a text can be a number here.
+ */
+export function readingsWithNumber(
+  text: string,
+  numberEnds: readonly number[],
+  isNumber: (text: string) => boolean,
+): Reading[] {
+  const codeStart = text.length - (findScannedCode(text)?.code.length ?? 0);
+  return [...new Set([...numberEnds, codeStart])]
+    .map(at => ({ number: text.slice(0, at), code: text.slice(at).trim() }))
+    .filter(({ number, code }) => isNumber(number) && POSSIBLE_CODE.test(code));
+}
+
+/** Asks the user which reading he means. Undefined if he closes the question. */
+export async function askForReading(
+  readings: readonly Reading[],
+  { numberLabel = translate._('Kod') }: CodeKindInfo,
+): Promise<Reading | undefined> {
+  const choices = readings.map(({ number, code }) =>
+    number
+      ? ([`${number.trim()} + ${code}`, `${translate._('Miktar')} + ${numberLabel}`] as const)
+      : ([code, numberLabel] as const),
+  );
+  return readings[(await pickTypedMeaning(choices)) ?? -1];
+}
+
+/**
+ * Returns the reading whose code the server knows. Asks the user if it knows more than one, or doesn't answer, and also if
+ * it knows none and there is no `otherwise`. Undefined if he closes the question.
+ */
+export async function pickReading(
+  readings: readonly Reading[],
+  otherwise: Reading | undefined,
+  kind: CodeKindInfo,
+): Promise<Reading | undefined> {
+  const areKnown = await Promise.all(readings.map(({ code }) => fetchIsKnown(code, kind)));
+  const known = readings.filter((_, at) => areKnown[at]);
+  if (known.length === 1) return known[0];
+  // Without an answer a check digit has to do.
+  const isCertain = !areKnown.includes(undefined) || (otherwise && isRetailBarcode(otherwise.code));
+  if (!known.length && otherwise && isCertain) return otherwise;
+  return askForReading(known.length ? known : readings, kind);
+}
