@@ -4,6 +4,7 @@ import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
 import type { Promotion } from '@/core/records/documents';
 import { grantRights } from '@/core/testing';
+import { answeringNumbers } from '@/framework/barcode/testing';
 import { detailName } from '@/framework/session/lineInfo';
 import { createFooterEditor } from '../lines/FooterItemScreen';
 import { deleteFooter } from '../lines/lineChanges';
@@ -178,6 +179,26 @@ test.each([
     ]);
     const stillThere = [...lists.slice(1).flat(), ...scanQueue.codes.get().map(({ entry }) => entry)];
     expect(stillThere.map(({ no }) => no)).toEqual(left);
+    await document.leave();
+  },
+);
+
+test.each([
+  ['2.8', /never/, 2.8],
+  ['4', / × /, 8],
+  ['4', /^4 [^×]+$/, 4],
+])(
+  'a number at a label of 2 kg among many barcodes is its weight, or counts labels: %s, %s',
+  async (miktar, answer, weight) => {
+    const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
+    const rows = [
+      { no: '2700042020001', miktar, mayCountLabels: true },
+      { no: '2000042000011', miktar: '3' },
+    ];
+    jest.spyOn(navigation, 'openScreen').mockResolvedValue({ kind: 'multi_barcode', rows } as any);
+    await document.bulkEntry.collectCodes('Toplu Barkod', { type: 'Barkod' });
+    await answeringNumbers(answer, document.scanQueue.waitUntilSent());
+    expect(document.session.lines.map(line => Number(line.miktar))).toEqual([3, weight]);
     await document.leave();
   },
 );

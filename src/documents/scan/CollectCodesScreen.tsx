@@ -34,6 +34,7 @@ import {
   divideAmongLots,
   QuantityOfLastCode,
   type TrackedLine,
+  withEnteredQuantity,
 } from './codeCollection';
 
 interface Props {
@@ -98,19 +99,17 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
     navigation.closeWithAnswer(componentId, { kind: codeKindOf(mode), rows: collected });
   }
 
-  async function openRowMenu({ no, miktar: value }: CollectedCode) {
+  async function openRowMenu(code: CollectedCode) {
+    const { no, miktar: value } = code;
     const change = mode === 'Seri' ? [] : [{ key: 'miktar', text: 'Miktar' }];
     const entry = await pickMenuEntry('İşlem Seçiniz', [...change, { key: 'delete', text: 'Sil' }]);
-    if (entry?.key === 'delete') {
-      // A serial that was read twice has two rows.
-      const at = collectedCodes.get().findIndex(row => row.no === no);
-      collectedCodes.set(collectedCodes.get().filter((_, index) => index !== at));
-    }
+    // A serial that was read twice has two rows.
+    if (entry?.key === 'delete') collectedCodes.set(collectedCodes.get().filter(row => row !== code));
     const miktar =
       entry?.key === 'miktar' &&
       (await askForNumberOnKeypad({ title: no, value, decimals: decimalsFor('miktar') }));
     if (!miktar) return;
-    const changed = collectedCodes.get().map(row => (row.no === no ? { ...row, miktar } : row));
+    const changed = collectedCodes.get().map(row => (row === code ? withEnteredQuantity(code, miktar) : row));
     collectedCodes.set(changed.filter(row => !toBigOrZero(row.miktar).eq(0)));
   }
 
@@ -154,10 +153,10 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
           last={mode === 'Seri' ? undefined : lastCodeQuantity}
           onCode={(text, many) => {
             const takesRest = mode === 'Lot' && (line || parameters.lacks);
-            const usual = takesRest ? undefined : '1';
-            const { no, miktar = many || usual } =
+            const { no, miktar: entered = many } =
               mode === 'Seri' ? { no: text.trim() } : parseQuantityAndCode(text);
-            if (no) lastCodeQuantity.collect(mode, { no, miktar });
+            const code = { no, miktar: takesRest ? undefined : '1' };
+            if (no) lastCodeQuantity.collect(mode, entered ? withEnteredQuantity(code, entered) : code);
             return !!no;
           }}
           button={

@@ -8,6 +8,7 @@ import type { DocumentContext } from '@/documents/documentContext';
 import { listFilter, warehouseKeyOf } from '@/documents/documentSetup';
 import type { LastCode } from '@/framework/barcode/codeInput';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
+import { canBeLabel } from '@/framework/barcode/weightBarcodes';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { productOrServiceOf, quantityOfLot } from '@/framework/session/lineInfo';
@@ -24,9 +25,17 @@ const addQuantities = (earlier: string | undefined, later: string | undefined): 
     ? later
     : toBigOrZero(earlier).plus(toBigOrZero(later)).toFixed();
 
+/** Returns a collected code with the quantity that somebody has entered for it. */
+export const withEnteredQuantity = (code: CollectedCode, miktar: string): CollectedCode => ({
+  ...code,
+  miktar,
+  ...(canBeLabel(code.no) && { mayCountLabels: true }),
+});
+
 /**
  * Returns new rows with a further code, the newest first. A barcode or lot that is there gets the sum of both
- * quantities and stays in its place; a serial always gets a row of its own, even if it is there already.
+ * quantities and stays in its place. A serial always gets a row of its own, even if it is there already, and so does a
+ * label whose quantity was entered.
  */
 export function withCollectedCode(
   rows: CollectedCode[],
@@ -34,43 +43,45 @@ export function withCollectedCode(
   row: CollectedCode,
 ): CollectedCode[] {
   const turu = mode === 'Seri' ? 'S' : mode === 'Lot' ? 'L' : undefined;
-  const at = mode === 'Seri' ? -1 : rows.findIndex(one => one.no === row.no);
+  const isAlike = (one: CollectedCode) => one.no === row.no && !one.mayCountLabels && !row.mayCountLabels;
+  const at = mode === 'Seri' ? -1 : rows.findIndex(isAlike);
   if (at < 0) return [{ ...row, ...(turu && { turu }) }, ...rows];
   return rows.with(at, { ...rows[at]!, miktar: addQuantities(rows[at]!.miktar, row.miktar) });
 }
 
-/** Takes the quantity that is typed after a code, in place of what this reading has added to the code's row. */
+/** Takes the quantity that is typed after a code, in place of what this reading has added to the list. */
 export class QuantityOfLastCode implements LastCode {
-  /** The code that was read last. */
-  private lastCode?: CollectedCode;
-  /** The code's row before it was read again. Undefined if it was new. */
-  private rowBefore?: CollectedCode;
+  /**
+   * The code that was read last, the row that it has led to, and the one that it has replaced. Undefined if none was read.
+   */
+  private last?: { mode: CollectionMode; code: CollectedCode; row: CollectedCode; before?: CollectedCode };
 
   constructor(private readonly collected: Observable<CollectedCode[]>) {}
 
-  /** `done` if the last code isn't in the list any more. */
+  /** `done` if the code's row was deleted or changed by hand. */
   get lastCodeState(): 'none' | 'done' | 'open' {
-    const { lastCode } = this;
-    if (!lastCode) return 'none';
-    return this.collected.get().some(row => row.no === lastCode.no) ? 'open' : 'done';
+    if (!this.last) return 'none';
+    return this.collected.get().includes(this.last.row) ? 'open' : 'done';
   }
 
   /** Adds a code to the list on the screen, or its quantity if it is there already. */
-  collect(mode: CollectionMode, row: CollectedCode): void {
+  collect(mode: CollectionMode, code: CollectedCode): void {
     const rows = this.collected.get();
-    this.rowBefore = rows.find(({ no }) => no === row.no);
-    this.collected.set(withCollectedCode(rows, mode, row));
-    this.lastCode = row;
+    const newRows = withCollectedCode(rows, mode, code);
+    const row = newRows.find(one => !rows.includes(one))!;
+    this.last = { mode, code, row, before: rows.find(one => !newRows.includes(one)) };
+    this.collected.set(newRows);
   }
 
-  /** Sets how much the last code adds to the list, on top of what was there of it before. */
   setLastQuantity(quantity: string): () => void {
-    const no = this.lastCode!.no;
-    const setQuantity = (miktar: string | undefined) =>
-      this.collected.set(this.collected.get().map(row => (row.no === no ? { ...row, miktar } : row)));
-    const before = this.collected.get().find(row => row.no === no)?.miktar;
-    setQuantity(this.rowBefore ? addQuantities(this.rowBefore.miktar, quantity) : quantity);
-    return () => setQuantity(before);
+    const { mode, code, before } = this.last!;
+    const setCode = (changed: CollectedCode) => {
+      const rows = this.collected.get().flatMap(one => (one === this.last!.row ? (before ?? []) : one));
+      this.collected.set(rows);
+      this.collect(mode, changed);
+    };
+    setCode(withEnteredQuantity(code, quantity));
+    return () => setCode(code);
   }
 }
 

@@ -100,6 +100,7 @@ test('a lot that is picked in the list adds to the typed one; a new one has its 
   ]);
 });
 
+const BAG = '2700042030004';
 test('digits typed after a code are its quantity, and add to what its row had before', () => {
   const list = new Observable<CollectedCode[]>([{ no: 'A', miktar: '2' }]);
   const newest = new QuantityOfLastCode(list);
@@ -108,6 +109,13 @@ test('digits typed after a code are its quantity, and add to what its row had be
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
   newest.setLastQuantity('24')();
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
+  // The weight of an opened bag, beside a whole one.
+  for (const no of [BAG, BAG]) newest.collect('Barkod', { no, miktar: '1' });
+  newest.setLastQuantity('2.8');
+  expect(list.get().slice(0, 2)).toEqual([
+    { no: BAG, miktar: '2.8', mayCountLabels: true },
+    { no: BAG, miktar: '1' },
+  ]);
 });
 
 const STOCK = 9223365439785137090n;

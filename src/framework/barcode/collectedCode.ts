@@ -6,6 +6,11 @@ export interface CollectedCode {
   no: string;
   /** Undefined for a lot that takes what its line still lacks, but no more than it holds. */
   miktar?: string;
+  /**
+   * Somebody has entered `miktar` for a label that can have a weight or quantity in itself. Before it counts, he is asked
+   * whether it is a number of labels.
+   */
+  mayCountLabels?: true;
   turu?: 'S' | 'L';
   serilot_key?: unknown;
 }

@@ -22,9 +22,12 @@ export function parseWeight(code: string, lookupResult: BarcodeResult): string |
   return weight ? new Big(weight).div(new Big(10).pow(Number(barcode.ondalik) || 0)).toFixed() : undefined;
 }
 
+/** Returns whether a code can be a label with a weight or quantity in itself, of the scales or the company's own. */
+export const canBeLabel = (code: string): boolean => /^2\d{12}$/.test(code);
+
 /**
  * Returns whether a scales label contains this weight, with two to four decimals: 2 kilos are "02000". Needs no answer
  * of the server.
  */
 export const isWeightInCode = (code: string, weight: Big): boolean =>
-  /^2\d{12}$/.test(code) && [2, 3, 4].some(places => weight.times(10 ** places).eq(code.slice(7, 12)));
+  canBeLabel(code) && [2, 3, 4].some(places => weight.times(10 ** places).eq(code.slice(7, 12)));

@@ -1,7 +1,7 @@
 import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { nextTimestamp } from '@/core/timestamp';
-import type { ScanFailure } from '@/framework/barcode/scanQueue';
+import type { ScanFailure, ScanQueue } from '@/framework/barcode/scanQueue';
 import type { OpenRecord } from './editContext';
 import type { LineId, Row } from './editingSession';
 
@@ -50,6 +50,7 @@ export class BulkEntry {
     private readonly record: OpenRecord & {
       props: { componentId: string };
       draftWriter: { save(): void };
+      scanQueue: ScanQueue<any>;
       enterCodes(kind: any, rows: Row[], line?: LineId): Promise<unknown>;
       addSelectedRows(rows: Row[], opening?: Row): Promise<void>;
     },
@@ -107,8 +108,14 @@ export class BulkEntry {
         rows,
       });
       if (!answer?.rows.length) break;
-      const enter = () => record.enterCodes(answer.kind, answer.rows, line);
-      const left = codesLeftOf(await record.changeQueue.enqueue(nextTimestamp(), enter), answer.rows);
+      const labels = answer.rows.filter(row => row.mayCountLabels);
+      const codes = answer.rows.filter(row => !row.mayCountLabels);
+      const enter = () => record.enterCodes(answer.kind, codes, line);
+      const left = codes.length
+        ? codesLeftOf(await record.changeQueue.enqueue(nextTimestamp(), enter), codes)
+        : [];
+      // Each of them can lead to a question, which the scan queue asks.
+      for (const { no, miktar } of labels) record.scanQueue.add(answer.kind, { no, miktar });
       if (!left.length) break;
       rows.set(left.toReversed());
     }

@@ -14,7 +14,7 @@ import type {
 } from '@/core/records/stock';
 import { type CallOutcome, failureReason, rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
-import { parseWeight } from '@/framework/barcode/weightBarcodes';
+import { canBeLabel, parseWeight } from '@/framework/barcode/weightBarcodes';
 import { type ChosenShelf, isTracked, type PendingMovement, type ShelfLine } from './pendingMovement';
 import { hasDocuments, type SlipHeader } from './slipHeader';
 
@@ -26,8 +26,7 @@ export type CodeKind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
 const ONLY_READS = { onlyReads: true } as const;
 /** Barcodes that a company makes itself. Those of its scales contain a weight. */
 /** Returns whether a code can have a weight in itself. */
-export const isScalesLabel = (code: string, kind: CodeKind): boolean =>
-  kind === 'barkod' && /^2\d{12}$/.test(code);
+export const isScalesLabel = (code: string, kind: CodeKind): boolean => kind === 'barkod' && canBeLabel(code);
 /** More movements of a slip than these aren't read. */
 export const MAX_MOVEMENTS = 500;
 /** Stands for the product's main unit, in which lots are counted. */

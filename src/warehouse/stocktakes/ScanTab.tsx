@@ -219,8 +219,8 @@ export async function countManyCodes(
   });
   const rows = answer?.rows ?? [];
   const quick = !needsConfirmation || rows.length > 1;
-  for (const { no, miktar } of rows)
-    stocktake.scans.add('multi_barcode', { no, miktar, listed: true, quick });
+  for (const { no, miktar, mayCountLabels } of rows)
+    stocktake.scans.add('multi_barcode', { no, miktar, listed: !mayCountLabels, quick });
   // The end of a login closes all screens at once.
   if (navigation.isOpen(componentId)) stocktake.collectedCodes.set([]);
 }
