@@ -2,6 +2,7 @@ package android.app;
 
 import android.content.*;
 import android.os.Bundle;
+import android.view.View;
 import androidx.annotation.*;
 
 public class Application extends ContextWrapper {
@@ -13,6 +14,7 @@ public class Activity extends ContextWrapper {
   public static final int RESULT_CANCELED = 0;
   public static final int RESULT_OK = -1;
   public Activity() { super(null); }
+  public native @Nullable View getCurrentFocus();
   protected native void onCreate(@Nullable Bundle state);
   protected native void onStart();
   protected native void onResume();

@@ -26,7 +26,7 @@ import { decimalMark, findScannedCode } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { keyPressTime } from '@/platform/keyPressTime';
+import { keyPressTime, watchEmptyBackspace } from '@/platform/keyPressTime';
 import { showCodeRefused } from '@/ui/scanner/codeHandling';
 import { registerCodeField } from '@/ui/scanner/keyRouting';
 import { estimateTextWidth } from '../page/textWidth';
@@ -371,9 +371,14 @@ function EditableText(p: BodyProps) {
   // Time of the last key. On a device a hardware key is only noticed by the change that it makes.
   const lastKeyTime = useRef(0);
   useEffect(() => () => editedField.leave(finish), [finish]);
+  const { keyStream } = p;
   useEffect(() => {
-    if (p.keyStream && box.current) registerCodeField(box.current, p.keyStream);
-  }, [p.keyStream]);
+    if (!keyStream || !box.current) return undefined;
+    registerCodeField(box.current, keyStream);
+    return watchEmptyBackspace(() => {
+      if (box.current?.isFocused()) keyStream.pressKey('Backspace', performance.now());
+    });
+  }, [keyStream]);
   useImperativeHandle(p.ref, () => ({
     focus: () => box.current?.focus(),
     blur: () => box.current?.blur(),

@@ -5,11 +5,13 @@ import android.view.KeyEvent
 import android.view.KeyboardShortcutGroup
 import android.view.Menu
 import android.view.Window
+import android.widget.EditText
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
 import java.util.concurrent.ConcurrentLinkedDeque
 
 private const val RETURN = "\n"
+private const val EMPTY_BACKSPACE = "emptyBackspace"
 
 /** More keys than these don't wait for the app. */
 private const val MOST = 200
@@ -37,6 +39,11 @@ class KeyTimesModule : Module() {
   private val pressed = ConcurrentLinkedDeque<Pressed>()
 
   private fun hear(event: KeyEvent) {
+    // A field doesn't tell that nothing could be deleted. The keyboard on the screen does that by itself.
+    val focused = appContext.currentActivity?.currentFocus
+    val isRealKey = event.device?.isVirtual == false
+    if (event.keyCode == KeyEvent.KEYCODE_DEL && isRealKey && (focused as? EditText)?.text?.isEmpty() == true)
+      sendEvent(EMPTY_BACKSPACE)
     val isReturn = event.keyCode == KeyEvent.KEYCODE_ENTER || event.keyCode == KeyEvent.KEYCODE_NUMPAD_ENTER
     val key = event.unicodeChar
     if (!isReturn && key <= 0) return
@@ -52,6 +59,8 @@ class KeyTimesModule : Module() {
 
   override fun definition() = ModuleDefinition {
     Name("KeyTimes")
+
+    Events(EMPTY_BACKSPACE)
 
     OnActivityEntersForeground { listen() }
 
