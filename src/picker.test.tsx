@@ -1,10 +1,13 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
 import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
+import { navigation } from '@/core/navigation';
 import { Big, toBigOrZero } from '@/core/numbers';
+import type { Observable } from '@/core/observable';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { CodeInput, type LastCode } from '@/framework/barcode/codeInput';
+import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, type ScanMode } from '@/framework/barcode/scanModes';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -12,11 +15,13 @@ import { waitForNumberAnswer } from '@/ui/fields/editing';
 import { createRandom, type Random } from '../demo-server/random.ts';
 import { createDemoCompany } from '../demo-server/testing.ts';
 import { OpenDocument } from './documents/form/openDocument';
+import { QuantityOfLastCode, withEnteredQuantity } from './documents/scan/codeCollection';
 import { OpenLabels } from './labels/openLabels';
 import { PendingOrder } from './restaurant/order/pendingOrder';
 import { fetchRestaurantData, preloadParts } from './restaurant/shared/restaurantData';
 import { OpenShelfSlip } from './shelves/slips/openShelfSlip';
 import { OpenStocktake } from './warehouse/stocktakes/openStocktake';
+import { countManyCodes } from './warehouse/stocktakes/ScanTab';
 
 /**
  * A picker's day, walked at random: he scans, and types on the scanner's own keys how many there are, while answers take their time,
@@ -67,6 +72,8 @@ interface Place {
   mode: ScanMode;
   /** Another mode that he can choose, for the codes in `then` if there are any. */
   otherMode?: ScanMode;
+  /** Takes a code, in places that don't put it into the queue. */
+  take?: (code: string, quantity: string) => void;
   /** Codes that are scanned after each of the goods, such as its shelf. */
   then?: readonly string[];
   /** Confirms an unusual quantity, in places that don't ask about it in the queue. */
@@ -103,6 +110,20 @@ const sumOf = (rows: readonly any[], name: string, many: string) => {
 let die: Random;
 const late = <T,>(answer: () => T): Promise<T> =>
   new Promise(resolve => setTimeout(() => resolve(answer()), die.integerBelow(1200)));
+
+async function openStocktake() {
+  const slip = demo.findRow('scf_sayimfisi', 'fisno', 'SY000002');
+  const stocktake = new OpenStocktake(slip as any);
+  await Promise.all([stocktake.load(), stocktake.restoreDraft()]);
+  const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
+  const read = () =>
+    sumOf(
+      demo.fetchResult('scf_sayimfisi_kalemi_listele', { filters, limit: 500 }),
+      'stokkodu',
+      'sayimmiktari',
+    );
+  return { stocktake, read };
+}
 
 const places: Record<string, { codes: () => string[]; open: () => Promise<Place> }> = {
   'any codes': {
@@ -152,18 +173,55 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
   counts: {
     codes: () => [...barcodes(7), BAG],
     async open() {
-      const slip = demo.findRow('scf_sayimfisi', 'fisno', 'SY000002');
-      const stocktake = new OpenStocktake(slip as any);
-      await Promise.all([stocktake.load(), stocktake.restoreDraft()]);
-      const { scans } = stocktake;
-      const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
-      const read = () =>
-        sumOf(
-          demo.fetchResult('scf_sayimfisi_kalemi_listele', { filters, limit: 500 }),
-          'stokkodu',
-          'sayimmiktari',
-        );
-      return { scans, last: scans, mode: BARCODE_MODE, otherMode: SERIAL, read };
+      const { stocktake, read } = await openStocktake();
+      return {
+        scans: stocktake.scans,
+        last: stocktake.scans,
+        mode: BARCODE_MODE,
+        otherMode: SERIAL,
+        read,
+      };
+    },
+  },
+  'counts that are confirmed': {
+    codes: () => [...barcodes(7), BAG],
+    async open() {
+      const { stocktake, read } = await openStocktake();
+      return {
+        scans: stocktake.scans,
+        last: stocktake.newestProductQuantity,
+        mode: { ...BARCODE_MODE, entryFields: { quick: false } },
+        setQuantity: amount =>
+          stocktake.changeProductToConfirm(stocktake.productsToConfirm.get()[0]!, { amount }),
+        async read() {
+          for (const product of stocktake.productsToConfirm.get()) stocktake.countConfirmedProduct(product);
+          await settled(stocktake);
+          return read();
+        },
+      };
+    },
+  },
+  'counts of many codes': {
+    codes: () => [...barcodes(7), BAG],
+    async open() {
+      const { stocktake, read } = await openStocktake();
+      const last = new QuantityOfLastCode(stocktake.collectedCodes as Observable<CollectedCode[]>);
+      return {
+        scans: stocktake.scans,
+        last,
+        mode: BARCODE_MODE,
+        take(no, quantity) {
+          const code = { no, miktar: '1' };
+          last.collect('Barkod', quantity ? withEnteredQuantity(code, quantity) : code);
+        },
+        async read() {
+          const rows = stocktake.collectedCodes.get().toReversed();
+          jest.spyOn(navigation, 'openScreen').mockResolvedValue({ rows });
+          await countManyCodes('a', stocktake, { needsConfirmation: false });
+          await settled(stocktake);
+          return read();
+        },
+      };
     },
   },
   shelves: {
@@ -199,7 +257,6 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
         then,
         agree,
         setQuantity: quantity => recorder.input.setQuantity(quantity),
-        debug: () => [recorder.input.pendingMovement.get(), recorder.input.problem.get()],
         read,
       };
     },
@@ -237,11 +294,11 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
 };
 
 /** Waits until all codes are sent, and confirms the quantities that the queue asks about. */
-async function settled({ scans }: Place): Promise<void> {
+async function settled({ scans }: Pick<Place, 'scans'>): Promise<void> {
   await scans.waitUntilSent();
   const asked = scans.failedCodes.filter(({ asks }) => asks);
   for (const { id } of asked) scans.retry(id);
-  if (asked.length) await settled({ scans } as Place);
+  if (asked.length) await settled({ scans });
 }
 
 /** Lets time pass. */
@@ -280,15 +337,7 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
       await pass(100);
       await answerQuestions();
     }
-    if (!isDone)
-      throw new Error(
-        [
-          `DAY=${seed} never ends`,
-          JSON.stringify(opened?.scans.codes.get(), (_, v) => (typeof v === 'bigint' ? String(v) : v)),
-          JSON.stringify((opened as any)?.debug?.(), (_, v) => (typeof v === 'bigint' ? String(v) : v)),
-          ...story,
-        ].join('\n'),
-      );
+    if (!isDone) throw new Error([`DAY=${seed} never ends`, ...story].join('\n'));
     return doing;
   };
   const answerQuestions = async () => {
@@ -316,7 +365,8 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
       isKeyboardOpen: false,
       takeCode: (code, quantity) => {
         story.push(`  gives ${quantity} ${code}`);
-        place.scans.add(mode.codeKind, createScanEntry(mode, code, quantity)!);
+        if (place.take) place.take(code, quantity);
+        else place.scans.add(mode.codeKind, createScanEntry(mode, code, quantity)!);
         return true;
       },
     });

@@ -35,13 +35,14 @@ const places = {
       return true;
     });
     const typed = createQueuedQuantity(queue, {
-      hasProduct: () => counted.length > 0,
+      findProduct: () => ({
+        setQuantity: quantity => {
+          counted[counted.length - 1] = Number(quantity);
+          return () => {};
+        },
+        findLabel: () => label,
+      }),
       lastCodeState: () => 'open',
-      setQuantity: quantity => {
-        counted[counted.length - 1] = Number(quantity);
-        return () => {};
-      },
-      findLabel: async () => label,
     });
     return { counted, queue, typed };
   },

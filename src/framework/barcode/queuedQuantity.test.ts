@@ -17,15 +17,20 @@ function hand() {
     return true;
   });
   const counted = createQueuedQuantity(queue, {
-    hasProduct: () => all.length > 0,
-    lastCodeState: isReading => (isReading || all.length ? 'inHand' : 'done'),
-    setQuantity: many => {
+    findProduct: () => {
       const [goods] = all;
-      const before = goods!.many;
-      goods!.many = many;
-      return () => (goods!.many = before);
+      return (
+        goods && {
+          setQuantity: many => {
+            const before = goods.many;
+            goods.many = many;
+            return () => (goods.many = before);
+          },
+          findLabel: () => undefined,
+        }
+      );
     },
-    findLabel: async () => undefined,
+    lastCodeState: isReading => (isReading || all.length ? 'inHand' : 'done'),
   });
   const scan = (no: string) => queue.add('barkod', { no });
   const turn = () => new Promise(done => setTimeout(done));

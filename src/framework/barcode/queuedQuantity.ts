@@ -15,11 +15,8 @@ interface QueuedQuantity extends LastCode {
   applyQueuedQuantity: (entry: ScanEntry) => Promise<true | string>;
 }
 
-/** The scanned product whose quantity can be typed, until it is dealt with. */
-interface ProductInHand extends Pick<LastCode, 'describeCode'> {
-  hasProduct: () => boolean;
-  /** As `LastCode` has it. `isReading`: the server hasn't answered to all codes yet. */
-  lastCodeState: (isReading: boolean) => LastCode['lastCodeState'];
+/** A scanned product whose quantity can be typed, until it is dealt with. */
+interface ProductInHand {
   /** Returns a function that takes the quantity back, or the text to show if it can't be set. */
   setQuantity: (quantity: string) => (() => void) | string;
   /**
@@ -29,34 +26,44 @@ interface ProductInHand extends Pick<LastCode, 'describeCode'> {
   findLabel: () => LabelWithQuantity | Promise<LabelWithQuantity | undefined> | undefined;
 }
 
+interface ProductOptions extends Pick<LastCode, 'describeCode'> {
+  /** Returns the product that was read last. Undefined if it is dealt with. */
+  findProduct: () => ProductInHand | undefined;
+  /** As `LastCode` has it. `isReading`: the server hasn't answered to all codes yet. */
+  lastCodeState: (isReading: boolean) => LastCode['lastCodeState'];
+}
+
 /**
  * Returns an object that takes the quantity typed for a scanned product, also before the server has answered: while
  * codes are waiting, the quantity joins them in the queue, whose owner calls `applyQueuedQuantity`. If the product is
  * dealt with by then, such as on its shelf, the quantity is the next code's. Asks the user whether a number counts labels
  * that have a quantity in themselves.
  */
-export function createQueuedQuantity(queue: ScanQueue<any>, product: ProductInHand): QueuedQuantity {
+export function createQueuedQuantity(
+  queue: ScanQueue<any>,
+  { findProduct, lastCodeState, describeCode }: ProductOptions,
+): QueuedQuantity {
   const isReading = () => queue.codes.get().some(({ state }) => state !== 'failed');
   let takeBackLast = () => {};
-  const applyQuantity = async (typed: string): Promise<true | string> => {
+  const applyQuantity = async (product: ProductInHand, typed: string): Promise<true | string> => {
     const found = product.findLabel();
     // Without a label the quantity is set at once.
     const label = found && (await found);
     const meant = label ? await queue.labelQuantities.askForQuantity(label, typed) : typed;
     if (meant === undefined) return true;
-    const result = product.hasProduct() ? product.setQuantity(meant) : translate._(NO_PRODUCT);
+    const result = product.setQuantity(meant);
     if (typeof result === 'string') return result;
     takeBackLast = result;
     return true;
   };
   return {
     get lastCodeState() {
-      return product.lastCodeState(isReading());
+      return lastCodeState(isReading());
     },
     setLastQuantity(quantity) {
       if (!isReading()) {
         const showProblem = (problem: string) => infoPanel.updatePanel(problem, 'Warning');
-        const applied = applyQuantity(quantity).then(
+        const applied = applyQuantity(findProduct()!, quantity).then(
           result => result === true || showProblem(result),
           (error: Error) => showProblem(error.message),
         );
@@ -69,10 +76,11 @@ export function createQueuedQuantity(queue: ScanQueue<any>, product: ProductInHa
     },
     async applyQueuedQuantity({ no = '', behind }) {
       if (queue.hasFailed(behind)) return translate._(NO_PRODUCT);
-      if (product.hasProduct()) return applyQuantity(no);
+      const product = findProduct();
+      if (product) return applyQuantity(product, no);
       queue.giveToNextCode(no);
       return true;
     },
-    describeCode: product.describeCode,
+    describeCode,
   };
 }

@@ -9,6 +9,7 @@ import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
+import { canBeLabel } from '@/framework/barcode/weightBarcodes';
 import { Draft } from '@/framework/drafts/draft';
 import { MovementInput } from './movementInput';
 import { MovementSender } from './movementSender';
@@ -193,22 +194,26 @@ export class MovementRecorder {
 
   /** Takes a quantity that the user types after a scan, for the product that he has scanned. */
   readonly typedQuantity = createQueuedQuantity(this.scans, {
-    hasProduct: () => !!this.input.pendingMovement.get(),
+    findProduct: () => {
+      const { line, code = '' } = this.input.pendingMovement.get() ?? {};
+      const canHaveLabel = canBeLabel(code) || (code && hasDocuments(this.header));
+      return (
+        line && {
+          setQuantity: quantity => this.input.setTypedQuantity(quantity),
+          findLabel: () =>
+            canHaveLabel && !isTracked(line) ? this.findLabel(line, code, 'barkod') : undefined,
+        }
+      );
+    },
     lastCodeState: isReading => {
       // It turns out in the queue whether the product is on its shelf by then.
       if (isReading || this.input.takesQuantity) return 'inHand';
       return this.scans.lastScanId ? 'done' : 'none';
     },
-    setQuantity: quantity => this.input.setTypedQuantity(quantity),
     describeCode: async code => {
       const shelf = await this.lookups.fetchShelf(code);
       if (typeof shelf === 'string') return undefined;
       return shelf ? `${translate._('Raf Yeri')}: ${shelf.kod}` : fetchProductText(code);
-    },
-    findLabel: () => {
-      const { line, code } = this.input.pendingMovement.get()!;
-      const canBeLabel = isScalesLabel(code, 'barkod') || (code && hasDocuments(this.header));
-      return canBeLabel && !isTracked(line) ? this.findLabel(line, code, 'barkod') : undefined;
     },
   });
 

@@ -63,8 +63,8 @@ export const hasStocktakeDraft = (stocktakeKey: unknown): Promise<boolean> =>
   Draft.exists(draftKindOf(stocktakeKey));
 
 /** Returns the label of a scanned product if that has a weight or quantity in itself. */
-function labelOf(product: Omit<ProductToConfirm, 'id'> | undefined): LabelWithQuantity | undefined {
-  if (!product?.perLabel) return undefined;
+function labelOf(product: Omit<ProductToConfirm, 'id'>): LabelWithQuantity | undefined {
+  if (!product.perLabel) return undefined;
   const { reading, unit = reading._key_secilibirim, perLabel } = product;
   return { name: reading.stokkart!.aciklama, perLabel, unit: unitNameOf(reading, unit) };
 }
@@ -386,17 +386,22 @@ export class OpenStocktake {
 
   /** Takes the quantity that the user types for the newest product to confirm. */
   readonly newestProductQuantity = createQueuedQuantity(this.scans, {
-    hasProduct: () => this.productsToConfirm.get().length > 0,
+    findProduct: () => {
+      const [product] = this.productsToConfirm.get();
+      return (
+        product && {
+          setQuantity: amount => {
+            this.changeProductToConfirm(product, { amount });
+            return () => this.changeProductToConfirm(product, { amount: product.amount });
+          },
+          findLabel: () => labelOf(product),
+        }
+      );
+    },
     lastCodeState: isReading => {
       if (isReading || this.productsToConfirm.get().length) return 'open';
       return this.scans.lastScanId ? 'done' : 'none';
     },
-    setQuantity: amount => {
-      const product = this.productsToConfirm.get()[0]!;
-      this.changeProductToConfirm(product, { amount });
-      return () => this.changeProductToConfirm(product, { amount: product.amount });
-    },
-    findLabel: () => labelOf(this.productsToConfirm.get()[0]),
   });
 
   /** Removes a product that isn't confirmed yet, without a question. It isn't counted. */
