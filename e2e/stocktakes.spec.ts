@@ -470,6 +470,34 @@ test('a range of serial numbers is counted by scanning its first and last number
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
 });
 
+test('a lot that is scanned right behind the typed quantity of its product gets that, and a waiting number survives a restart', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openStocktake(app);
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  // Cheese, which has lots.
+  await app.scan(barcode(70));
+  await expect(page.getByText('Lot numarasını okutun').first()).toBeVisible();
+  await page.keyboard.type('20', { delay: 150 });
+  await page.waitForTimeout(400);
+  await app.scan('PEY-3');
+  const lots = () =>
+    server.calls('scf_sayimfisi_kalemi_serilot_ekle').map(({ args }) => (args.kart as any).sayimmiktari);
+  await expect.poll(lots).toEqual(['20']);
+  // With the last lot counted nobody knows whose the next number is.
+  await page.keyboard.type('7', { delay: 150 });
+  await app.press('7 Sonraki kod');
+  const quantity = page.getByRole('textbox', { name: 'Miktar' });
+  await expect(quantity).toHaveValue('7');
+  await waitForDraftAfter(app, () => quantity.fill('8'));
+  await page.reload();
+  await app.login('depo');
+  await app.openScreen('Scf2350');
+  await page.getByTestId('SY000002').click();
+  await expect(quantity).toHaveValue('8');
+});
+
 test('300 scans of all kinds at five a second, with two network failures, are each counted once with their quantity', async ({
   app,
 }) => {

@@ -302,10 +302,10 @@ export function BarcodeBar({
             maxLength={mode.maxLength}
             next={p.hasQuantityField === false ? undefined : queue.nextQuantity}
             quantity={p.hasQuantityField === false ? undefined : mode.quantity}
-            readsSerialsOrLots={!!mode.turu}
+            readsSerialsOrLots={!!mode.turu || mode.readsSerialsOrLots}
             hasShortCodes={mode.hasShortCodes}
             last={p.last ?? (p.showsLog ? queue : undefined)}
-            isLastInHand={!!p.nextMode}
+            isLastInHand={!!p.nextMode && mode.turu === 'L'}
             onCode={(code, quantity) => {
               const scan = createScanEntry(mode, code, quantity, definition?.key);
               if (scan) queue.add(mode.codeKind, scan);

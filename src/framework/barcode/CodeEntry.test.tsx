@@ -138,7 +138,7 @@ test.each<Case>([
     [
       [`${TEA}\n`, SCANNER],
       ['15', HAND],
-      ['<<2\n', HAND, LONG],
+      ['<2\n', HAND, LONG],
     ],
     [TEA, '= 15', '= 12'],
   ],
@@ -147,7 +147,7 @@ test.each<Case>([
     [
       [`${TEA}\n`, SCANNER],
       ['15', HAND],
-      ['<<<', HAND, LONG],
+      ['<<', HAND, LONG],
     ],
     [TEA, '= 15', 'not 15'],
   ],
@@ -161,15 +161,14 @@ test.each<Case>([
     [TEA, '= 6', 'KRT-99'],
   ],
   [
-    'a number that is typed before the first code is that code’s, and so are all others',
+    'a number that is typed before the first code is that code’s; later ones are whose he has said',
     [
       ['14\n', HAND],
       [`${TEA}\n`, SCANNER],
       ['6', HAND],
       [`${RICE}\n`, SCANNER],
-      [`${BAG}\n`, HAND],
     ],
-    [`14 × ${TEA}`, `6 × ${RICE}`, BAG],
+    [`14 × ${TEA}`, '= 6', RICE],
   ],
   [
     'one with a blank behind it is always the next code’s',
@@ -184,10 +183,19 @@ test.each<Case>([
   [
     'a minus takes away what is scanned next',
     [
+      [`${TEA}\n`, SCANNER],
       ['-1', HAND],
       [`${TEA}\n`, SCANNER],
     ],
-    [`-1 × ${TEA}`],
+    [TEA, `-1 × ${TEA}`],
+  ],
+  [
+    'no quantity begins with 0',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['0628\n', HAND],
+    ],
+    [TEA, '0628'],
   ],
   [
     'a short code that is scanned is no number',
@@ -215,12 +223,13 @@ test.each<Case>([
     [TEA, '= 6', BAG],
   ],
   [
-    'or by a check digit',
+    'or by a check digit, or the first letter',
     [
       [`${TEA}\n`, SCANNER],
       [`5${RICE}\n`, HAND],
+      [`4${BAG}\n`, HAND],
     ],
-    [TEA, '= 5', RICE],
+    [TEA, '= 5', RICE, '= 4', BAG],
   ],
   [
     'if the server knows neither, nothing changes but that the whole text is refused by its owner',
@@ -252,12 +261,21 @@ test.each<[what: string, habit: string | undefined, log: string[]]>([
   expect(log).toEqual(expected);
 });
 
+test('whoever types his first number before any code isn’t asked, and goes on like that', async () => {
+  data.datalogin.user_name = `user ${++users}`;
+  await press('14\n', HAND);
+  await press(`${TEA}\n`, SCANNER);
+  await press('6\n', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  expect(log).toEqual([`14 × ${TEA}`, `6 × ${RICE}`]);
+});
+
 test('a tap on what stands beside the digits changes whose they are, and all later ones', async () => {
   await press(`${TEA}\n`, SCANNER);
   await press('4', HAND);
   await act(() => jest.advanceTimersByTimeAsync(200));
-  await answer('× son okutulan');
-  expect(screen.getByText('× sonraki kod')).toBeTruthy();
+  await answer('son okutulan için');
+  expect(screen.getByText('sonraki kod için')).toBeTruthy();
   await press(`${RICE}\n`, SCANNER);
   await press('5', HAND);
   await press(`${TEA}\n`, SCANNER);
@@ -335,12 +353,12 @@ test.each([
 );
 
 test.each([
-  ['0628 Miktar', '= 0628'],
-  ['0628 Lot Numarası', '0628'],
+  ['1204 Miktar', '= 1204'],
+  ['1204 Lot Numarası', '1204'],
 ])('a lot that is typed by hand can look like a quantity: meant is %s', async (meant, expected) => {
   await screen.rerender(entry({ label: 'Lot Numarası', readsSerialsOrLots: true }));
   await press('PEY-3\n', SCANNER);
-  await press('0628\n', HAND);
+  await press('1204\n', HAND);
   await answer(meant);
   expect(log.at(-1)).toBe(expected);
 });
@@ -365,12 +383,27 @@ test.each<[what: string, known: string[] | undefined, answer: string | undefined
   expect(log).toEqual(expected);
 });
 
-test('a serial that is typed with a long pause is asked about, if the server doesn’t know its rest', async () => {
+test.each<[parts: string[], answer: string, log: string[]]>([
+  // The server doesn’t know the rest.
+  [['802', '114101487\n'], '802114101487 Kod', [TEA, '= 802', 'not 802', '802114101487']],
+  // It knows the whole.
+  [['100', '42\n'], '10042 Kod', [TEA, '= 100', 'not 100', '10042']],
+  [['100', '42\n'], '42 Miktar', [TEA, '= 100', '= 42']],
+  [['1', '00', '42', '\n'], '10042 Kod', [TEA, '= 1', '= 00', '= 42', 'not 42', 'not 00', 'not 1', '10042']],
+])('a code that is typed with long pauses is asked about: %j, %s', async (parts, said, expected) => {
+  known = ['10042'];
   await press(`${TEA}\n`, SCANNER);
-  await press('802', HAND);
-  await press('114101487\n', HAND, LONG);
-  await answer('802114101487 Kod');
-  expect(log).toEqual([TEA, '= 802', 'not 802', '802114101487']);
+  for (const [at, part] of parts.entries()) await press(part, HAND, at ? LONG : PAUSE);
+  await answer(said);
+  expect(log).toEqual(expected);
+});
+
+test('without an answer of the server the user says whether digits are a code', async () => {
+  known = undefined;
+  await press(`${TEA}\n`, SCANNER);
+  await press('10042\n', HAND);
+  await answer('10042 Kod');
+  expect(log).toEqual([TEA, '10042']);
 });
 
 test('while the keyboard on the screen is open, digits with the return key are a code, and no pause ends them', async () => {

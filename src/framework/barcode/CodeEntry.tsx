@@ -13,6 +13,7 @@ import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } fro
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { ScreenIdContext } from '@/core/navigation';
+import { formatNumber } from '@/core/numbers';
 import { Observable, useObservable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
@@ -91,7 +92,7 @@ export function KeyboardButton(p: {
   );
 }
 
-const OWNER_TEXTS = { last: '× son okutulan', next: '× sonraki kod', ask: '× ?' } as const;
+const OWNER_TEXTS = { last: 'son okutulan için', next: 'sonraki kod için', ask: 'hangi kod için?' } as const;
 
 /** What stands in the field for the quantity if nobody has entered one. */
 const QUANTITY_PLACEHOLDERS = { field: '1', rest: 'Kalan', typed: '' } as const;
@@ -146,6 +147,10 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   // Text that is still in the field when the page closes is entered, not lost.
   useEffect(() => () => input.close(), [input]);
   useEffect(() => void numberHabit.load(), []);
+  // Digits that were typed on the keyboard on the screen can be a number once that is closed.
+  useEffect(() => {
+    if (!isKeyboardOpen) input.onTyping(keys.text, true);
+  }, [input, keys, isKeyboardOpen]);
   const screen = useContext(ScreenIdContext);
   useEffect(() => {
     if (!next) return;
@@ -179,7 +184,11 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
           ref={field}
           label={p.label}
           hideLabel
-          placeholder={p.placeholder ?? p.label}
+          placeholder={
+            waitingQuantity && quantity === 'typed'
+              ? `${formatNumber(waitingQuantity)} × ${translate._(p.label)}`
+              : (p.placeholder ?? p.label)
+          }
           upper={false}
           keepFocus
           showSoftInputOnFocus={isKeyboardOpen}
@@ -220,7 +229,7 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
 const styles = StyleSheet.create({
   // In a dialog on a small phone the buttons go below, so that the code can be read.
   entry: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
-  quantity: { width: 72, marginBottom: 0 },
+  quantity: { width: 80, marginBottom: 0 },
   code: { flexGrow: 1, flexShrink: 1, flexBasis: 100, justifyContent: 'center' },
   field: { marginBottom: 0 },
   // Behind the few digits of a quantity.

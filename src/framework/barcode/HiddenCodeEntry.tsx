@@ -3,17 +3,22 @@ import { Keyboard, Platform, StyleSheet, TextInput, View } from 'react-native';
 import { navigation, ScreenIdContext } from '@/core/navigation';
 import { openCodePageWith, registerCodePage } from '@/ui/scanner/keyRouting';
 import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
+import type { LastCode, NextQuantity } from './codeInput';
 
 /**
  * An invisible code field that keeps the focus, for pages on which nothing is scanned: `onCode` gets what is scanned
- * meanwhile. Without `onCode` there is no field.
+ * meanwhile. Without `onCode` there is no field. With `next`, digits are a quantity, as in a visible field.
  */
 export function HiddenCodeEntry({
   onCode,
   ref,
+  next,
+  last,
 }: {
-  onCode?: (code: string) => void;
+  onCode?: (code: string, quantity: string) => void;
   ref?: Ref<CodeEntryHandle>;
+  next?: NextQuantity;
+  last?: LastCode;
 }) {
   return onCode ? (
     <View style={outOfSight}>
@@ -21,8 +26,11 @@ export function HiddenCodeEntry({
         ref={ref}
         label="Barkod"
         testID="sonraki"
-        onCode={code => {
-          onCode(code);
+        next={next}
+        quantity={next && 'typed'}
+        last={last}
+        onCode={(code, quantity) => {
+          onCode(code, quantity);
           return true;
         }}
       />

@@ -69,8 +69,20 @@ interface EndedNumber {
   text: string;
   owner: NumberOwner;
   takeBack: () => void;
-  /** Nothing but a pause or a button has ended it, so it can be the beginning of a longer code. */
-  mayGoOn: boolean;
+  /** The return key has ended it, so it can't be the beginning of a longer code. */
+  isComplete: boolean;
+  /** The number before it, unless that was complete: both can be parts of one code, typed with a pause. */
+  previous?: EndedNumber;
+}
+
+/** Returns all that was typed without the return key, up to this number. "" if there is none. */
+const typedUpTo = (number: EndedNumber | undefined): string =>
+  number ? typedUpTo(number.previous) + number.text : '';
+
+/** Takes back this number, and those before it that can be parts of the same code. */
+function takeBackAll(number: EndedNumber | undefined): void {
+  number?.takeBack();
+  if (number?.previous) takeBackAll(number.previous);
 }
 
 /** After so long without a key a typed number is complete. */
@@ -99,6 +111,9 @@ export class CodeInput implements KeyListener {
   /** The ended number that stands in the field again. */
   private reopenedNumber?: EndedNumber;
 
+  /** The quantity that the last code has got, if it stays for the next ones. */
+  private keptQuantity = '';
+
   constructor(public options: CodeInputOptions) {}
 
   private get numberRules() {
@@ -109,12 +124,15 @@ export class CodeInput implements KeyListener {
     return { describeCode: this.options.last?.describeCode, numberLabel: this.options.numberLabel };
   }
 
-  /** Returns whose number a text is. Undefined if it is a code. One with a blank behind it is the next code's: "3 8690…". */
+  /**
+   * Returns whose number a text is. Undefined if it is a code, such as "0628". One with a blank behind it is the next
+   * code's ("3 8690…"), and so is one with a minus, which takes away what is read next.
+   */
   private ownerOf(text: string): NumberOwner | 'ask' | undefined {
-    if (!looksLikeQuantity(text.trim())) return undefined;
+    if (!looksLikeQuantity(text.trim()) || /^0\d\d/.test(text)) return undefined;
     if (this.reopenedNumber) return this.reopenedNumber.owner;
     const { last, isLastInHand, next, takesQuantity } = this.options;
-    if (next && takesQuantity && /\s$/.test(text)) return 'next';
+    if (next && takesQuantity && /^-|\s$/.test(text)) return 'next';
     const lastCode = last?.lastCodeState ?? 'done';
     const owner = ownerOfNumber({
       lastCode: isLastInHand && lastCode === 'open' ? 'inHand' : lastCode,
@@ -136,8 +154,8 @@ export class CodeInput implements KeyListener {
   /** Shows a text in the code field. `isByHand`: it surely isn't the beginning of a scan. */
   private showText(text: string, isByHand = true): void {
     this.fieldText.set(text);
-    const owner = this.ownerOf(text);
-    this.numberOwner.set(isByHand || this.numberOwner.get() ? owner : undefined);
+    const isNumber = !this.options.isKeyboardOpen && (isByHand || !!this.numberOwner.get());
+    this.numberOwner.set(isNumber ? this.ownerOf(text) : undefined);
   }
 
   /** Puts a text back into the field, so that nobody has to type it again. */
@@ -159,10 +177,13 @@ export class CodeInput implements KeyListener {
     else this.endTimer = setTimeout(() => this.keys.finishInput(), NUMBER_END_MS);
   }
 
-  /** Shows the number that was ended last once more, to be corrected. Deleting all its digits takes it back. */
+  /**
+   * Shows the number that was ended last once more, without its last digit, as if it hadn't ended. Deleting all digits
+   * takes it back.
+   */
   onBackspaceWhenEmpty(): void {
     if (!this.endedNumber) return;
-    const { text } = this.endedNumber;
+    const text = this.endedNumber.text.slice(0, -1);
     this.reopenedNumber = this.endedNumber;
     this.endedNumber = undefined;
     this.keys.putBack(text);
@@ -199,57 +220,65 @@ export class CodeInput implements KeyListener {
     if (!text.trim()) return hasReturnKey ? this.reconsiderNumber() : undefined;
     if ((this.options.isKeyboardOpen && hasReturnKey) || !this.ownerOf(text))
       return this.takeTypedCode(text, numberEnds);
-    return hasReturnKey && this.canBeCode(text)
-      ? this.takeNumberOrCode(text)
-      : this.endNumber(text, !hasReturnKey);
+    return hasReturnKey ? this.takeNumberOrCode(text) : this.endNumber(text, false);
   }
 
-  private canBeCode(number: string): boolean {
-    return (this.options.hasShortCodes ? /^\d+$/ : /^\d{3,}$/).test(number);
+  private canBeCode(digits: string): boolean {
+    return (this.options.hasShortCodes ? /^\d+$/ : /^\d{3,}$/).test(digits);
   }
 
-  /** Returns false, and drops the digits, if the user closes the question what they are. */
-  private async takeNumberOrCode(digits: string): Promise<boolean> {
-    const isCode = await this.askIfCode(digits);
-    if (isCode) this.takeCode(digits, false);
-    else if (isCode === false) await this.endNumber(digits, false);
-    return isCode !== undefined;
-  }
-
-  /** The return key can come when a pause has already ended the number before it: then that is offered as a code, too. */
+  /** The return key can come when a pause has already ended the number before it: that can be a code, too. */
   private reconsiderNumber(): Promise<boolean> | undefined {
     const number = this.endedNumber;
-    if (!number?.mayGoOn || !this.canBeCode(number.text)) return undefined;
-    number.mayGoOn = false;
-    return this.askIfCode(number.text).then(isCode => {
-      if (isCode) number.takeBack();
-      if (isCode) this.takeCode(number.text, false);
-      return isCode !== undefined;
+    if (!number || number.isComplete || !this.canBeCode(typedUpTo(number))) return undefined;
+    number.isComplete = true;
+    return this.askForCode(number.text, typedUpTo(number)).then(code => {
+      if (code === number.text) number.takeBack();
+      else if (code) takeBackAll(number);
+      if (code) this.takeCode(code, false);
+      return code !== undefined;
+    });
+  }
+
+  /** Takes digits with the return key. Returns false, and drops them, if the user closes the question what they are. */
+  private takeNumberOrCode(digits: string): Promise<boolean> | undefined {
+    const before = this.endedNumber?.isComplete ? undefined : this.endedNumber;
+    const whole = typedUpTo(before) + digits;
+    if (!this.canBeCode(whole)) return this.endNumber(digits, true);
+    return this.askForCode(digits, whole).then(async code => {
+      if (code === '') await this.endNumber(digits, true);
+      else if (code && code !== digits) takeBackAll(before);
+      if (code) this.takeCode(code, false);
+      return code !== undefined;
     });
   }
 
   /**
-   * Returns whether digits are a code, and no number. Asks the user where serials or lots are read, or if the server
-   * knows them as a code. Undefined if he closes the question.
+   * Returns which code the user has typed: these digits, or the `whole` with what stood before them. "" if they are a
+   * number. Asks him where serials or lots are read, or if the server knows such a code or doesn't answer. Undefined if he
+   * closes the question.
    */
-  private async askIfCode(digits: string): Promise<boolean | undefined> {
+  private async askForCode(digits: string, whole: string): Promise<string | undefined> {
     const { numberLabel, describeCode = fetchProductText } = this.codeKind;
-    const codeLabel = numberLabel ?? (await describeCode(digits));
-    if (!codeLabel) return false;
-    const chosen = await pickTypedMeaning([
-      [digits, translate._('Miktar')],
-      [digits, codeLabel],
-    ]);
+    const codes: [code: string, label: string][] = [];
+    if (this.canBeCode(digits)) {
+      const label = numberLabel ?? (await describeCode(digits)) ?? translate._('Kod');
+      if (label) codes.push([digits, label]);
+    }
+    if (whole !== digits && (await fetchIsKnown(whole, this.codeKind)))
+      codes.push([whole, numberLabel ?? translate._('Kod')]);
+    if (!codes.length) return '';
+    const chosen = await pickTypedMeaning([[digits, translate._('Miktar')], ...codes]);
     if (chosen === 0) rememberAsConfirmed(digits);
-    return chosen === undefined ? undefined : chosen === 1;
+    return chosen === 0 ? '' : codes[(chosen ?? 0) - 1]?.[0];
   }
 
   /** Gives a finished number to the code that it belongs to, at once if nothing has to be asked. */
-  private endNumber(text: string, mayGoOn: boolean): Promise<boolean> | undefined {
+  private endNumber(text: string, isComplete: boolean): Promise<boolean> | undefined {
     const owner = this.ownerOf(text);
     const meanings = possibleMeanings(text, this.numberRules);
-    if (!owner || owner === 'ask' || meanings) return this.askAndEndNumber(text, meanings, mayGoOn);
-    this.giveNumber(text, parseLikeField(text, this.numberRules)!, owner, mayGoOn);
+    if (!owner || owner === 'ask' || meanings) return this.askAndEndNumber(text, meanings, isComplete);
+    this.giveNumber(text, parseLikeField(text, this.numberRules)!, owner, isComplete);
     return undefined;
   }
 
@@ -260,7 +289,7 @@ export class CodeInput implements KeyListener {
   private async askAndEndNumber(
     text: string,
     meanings: [string, string] | undefined,
-    mayGoOn: boolean,
+    isComplete: boolean,
   ): Promise<boolean> {
     const quantity = meanings ? await pickIntendedQuantity(meanings) : parseLikeField(text, this.numberRules);
     if (quantity === undefined) return false;
@@ -269,7 +298,7 @@ export class CodeInput implements KeyListener {
     const owner = this.ownerOf(text);
     // The code before it was removed meanwhile, and the next one can't have a quantity.
     if (!owner) showQuantityRefused(text);
-    else this.giveNumber(text, quantity, owner === 'ask' ? await this.askForOwner(text) : owner, mayGoOn);
+    else this.giveNumber(text, quantity, owner === 'ask' ? await this.askForOwner(text) : owner, isComplete);
     return true;
   }
 
@@ -291,11 +320,18 @@ export class CodeInput implements KeyListener {
     return owner ?? 'last';
   }
 
-  private giveNumber(text: string, quantity: string, owner: NumberOwner, mayGoOn: boolean): void {
+  private giveNumber(text: string, quantity: string, owner: NumberOwner, isComplete: boolean): void {
     const { last, next } = this.options;
     const takeBack =
       owner === 'last' ? last!.setLastQuantity(quantity) : this.setNextQuantity(next!, quantity);
-    this.endedNumber = { text, owner, mayGoOn, takeBack: this.reopenedNumber?.takeBack ?? takeBack };
+    const { reopenedNumber, endedNumber } = this;
+    this.endedNumber = {
+      text,
+      owner,
+      isComplete,
+      takeBack: reopenedNumber?.takeBack ?? takeBack,
+      previous: reopenedNumber ? reopenedNumber.previous : endedNumber?.isComplete ? undefined : endedNumber,
+    };
     this.reopenedNumber = undefined;
   }
 
@@ -311,9 +347,9 @@ export class CodeInput implements KeyListener {
    * closes the question, actions that wait for the answer are dropped. Does nothing if no number waits.
    */
   askAboutWaitingNumber(): void {
-    const { last, next, keepsQuantity } = this.options;
+    const { last, next } = this.options;
     const quantity = next?.value.get();
-    if (!quantity || keepsQuantity) return;
+    if (!quantity || quantity === this.keptQuantity) return;
     const text = formatNumber(quantity);
     const canBeLast = last?.lastCodeState === 'open' || last?.lastCodeState === 'inHand';
     const choices = [...(canBeLast ? ['Son okutulan'] : []), 'Yok say', 'Sonraki kodu okut'];
@@ -351,7 +387,8 @@ export class CodeInput implements KeyListener {
     const whole: Reading = { number: '', code: text.trim() };
     const readings = readingsWithNumber(text, numberEnds, one => !!this.ownerOf(one));
     if (readings.length) return this.takeMeantReading([whole, ...readings]);
-    if (endedNumber?.mayGoOn && /^\d/.test(text)) return this.takeCodeOrItsRest(whole.code, endedNumber);
+    if (endedNumber && !endedNumber.isComplete && /^\d/.test(text))
+      return this.takeCodeOrItsRest(whole.code, endedNumber);
     return this.takeCode(text, false);
   }
 
@@ -382,10 +419,10 @@ export class CodeInput implements KeyListener {
    */
   private async takeCodeOrItsRest(code: string, number: EndedNumber): Promise<boolean> {
     const rest: Reading = { number: number.text, code };
-    const whole: Reading = { number: '', code: number.text + code };
+    const whole: Reading = { number: '', code: typedUpTo(number) + code };
     const isUnknown = (await fetchIsKnown(code, this.codeKind)) === false;
     const reading = isUnknown ? await askForReading([rest, whole], this.codeKind) : rest;
-    if (reading === whole) number.takeBack();
+    if (reading === whole) takeBackAll(number);
     if (reading) this.takeCode(reading.code, false);
     else this.putBack(code);
     return !!reading;
@@ -423,8 +460,9 @@ export class CodeInput implements KeyListener {
     this.endedNumber = undefined;
     this.reopenedNumber = undefined;
     if (!isTaken && !isScanned) this.putBack(code);
-    if (!isTaken || !quantity || keepsQuantity) return;
-    next!.isTypedFirst ||= isFirstCode;
-    next!.value.set('');
+    if (!isTaken || !quantity) return;
+    next!.isTypedFirst ||= isFirstCode && !keepsQuantity;
+    if (keepsQuantity) this.keptQuantity = quantity;
+    else next!.value.set('');
   }
 }

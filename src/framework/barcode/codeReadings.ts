@@ -69,7 +69,7 @@ export async function fetchIsKnown(
 
 /**
  * Returns the ways to read a typed text as a number with a code behind it, [] if there is none. `numberEnds`: where pauses
- * suggest that; a check digit can suggest it, too. `isNumber`: whether a text can be a number here.
+ * suggest that; a check digit or the first letter can suggest it, too. `isNumber`: whether a text can be a number here.
  */
 export function readingsWithNumber(
   text: string,
@@ -77,7 +77,8 @@ export function readingsWithNumber(
   isNumber: (text: string) => boolean,
 ): Reading[] {
   const codeStart = text.length - (findScannedCode(text)?.code.length ?? 0);
-  return [...new Set([...numberEnds, codeStart])]
+  const firstLetter = text.search(/\p{L}/u);
+  return [...new Set([...numberEnds, codeStart, Math.max(0, firstLetter)])]
     .map(at => ({ number: text.slice(0, at), code: text.slice(at).trim() }))
     .filter(({ number, code }) => isNumber(number) && POSSIBLE_CODE.test(code));
 }

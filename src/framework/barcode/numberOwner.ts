@@ -29,9 +29,9 @@ const NUMBER_OWNERS: readonly [
   [{ lastCode: ['inHand'] }, 'last'],
   [{ nextCode: ['countsOnce'] }, 'nobody'],
   [{ lastCode: ['none', 'done'] }, 'next'],
-  [{ firstNumber: ['beforeFirstCode'] }, 'next'],
   [{ habit: ['last'] }, 'last'],
   [{ habit: ['next'] }, 'next'],
+  [{ firstNumber: ['beforeFirstCode'] }, 'next'],
   [{}, 'ask'],
 ];
 

@@ -22,8 +22,10 @@ export interface ScanMode {
    * one the code stands for all that has no lot yet. `typed`: no field. Undefined: not at all.
    */
   quantity?: 'field' | 'rest' | 'typed';
-  /** Quantity of a code for which none is entered. */
-  defaultQuantity?: string;
+  /** Returns the quantity of a code for which none is entered. Asked when the code is read, as it can have just changed. */
+  defaultQuantity?: () => string | undefined;
+  /** Its codes are serials or lots, although `turu` doesn't say so. */
+  readsSerialsOrLots?: boolean;
   /** Its codes are product codes, which can have one or two digits. */
   hasShortCodes?: boolean;
   /** S for serials, L for lots. */
@@ -91,7 +93,7 @@ export function createScanEntry(
 ): ScanEntry | undefined {
   const { no, miktar } = mode.quantity && !definitionKey ? parseQuantityAndCode(text) : { no: text.trim() };
   if (!no) return undefined;
-  const enteredQuantity = miktar ?? ((mode.quantity && quantity) || mode.defaultQuantity);
+  const enteredQuantity = miktar ?? ((mode.quantity && quantity) || mode.defaultQuantity?.());
   return {
     ...mode.entryFields,
     no,

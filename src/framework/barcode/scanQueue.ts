@@ -292,14 +292,19 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
    * none.
    */
   get lastScan(): ScanLogEntry | undefined {
-    const id = this.typedQuantity.get()?.scanId ?? this.lastScanId;
+    const lastId = this.typedQuantity.get()?.scanId ?? this.lastScanId;
+    const lastEntry = this.findCode(lastId)?.entry;
+    // A quantity in the queue is shown with its code.
+    const isQuantity = lastEntry?.behind !== undefined;
+    const id = lastEntry?.behind ?? lastId;
     const scan = this.findCode(id);
     if (scan) {
       const no = codeTextOf(scan);
       const { name, detail, unit } = this.log.get().find(one => one.code === no) ?? { name: no };
       // A lot without a quantity can take all that is left. A quantity can still be typed for it.
       const usualQuantity = scan.kind === BARCODE_MODE.codeKind ? '1' : '';
-      const amount = canHaveQuantity(scan) ? (scan.meant ?? scan.entry.miktar ?? usualQuantity) : undefined;
+      const enteredQuantity = isQuantity ? lastEntry.no : (scan.meant ?? scan.entry.miktar);
+      const amount = canHaveQuantity(scan) ? (enteredQuantity ?? usualQuantity) : undefined;
       return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
     }
     const logEntry = this.findLogEntry(id) ?? this.log.get().find(one => !one.isRemark);

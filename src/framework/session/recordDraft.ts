@@ -25,6 +25,8 @@ export interface RecordDraft extends DraftInfo, BulkEntryDraft {
   unfit?: readonly string[];
   /** Scanned codes that weren't in the record yet. */
   waiting: Omit<QueuedCode<any>, 'id'>[];
+  /** The quantity that was typed for the next code. Missing in drafts of earlier releases. */
+  nextQuantity?: string;
   sent?: SentRecord;
   /** What the user saw of the lines and footer items that he had edited. Missing in drafts of earlier releases. */
   edited?: EditedItems;
@@ -159,6 +161,7 @@ export class DraftWriter<H extends RecordDraft> {
       halfItem,
       unfit,
       waiting,
+      nextQuantity: scanQueue.nextQuantity.value.get(),
       edited: before?.editedItems ?? session.editedItems,
       period: record.fiscalPeriod,
       ...(!record.storedKey && { begun: this.firstEditDay }),

@@ -275,7 +275,8 @@ export abstract class SessionRecord<
     );
     this.session.observableState.watch(() => this.onSessionChange());
     this.doubledCalls = new DoubledCallGuard(this);
-    this.scanQueue.codes.watch(this.draftWriter.save);
+    for (const cell of [this.scanQueue.codes, this.scanQueue.nextQuantity.value])
+      cell.watch(this.draftWriter.save);
   }
 
   /** The fiscal period that the record belongs to. */
@@ -414,10 +415,17 @@ export abstract class SessionRecord<
    * scanned codes that weren't in the record, which are sent in the background. Tells the user which values he has to
    * type again, as their fields couldn't accept them.
    */
-  private restorePendingInput({ halfTyped = {}, halfItem, unfit = [], waiting = [] }: H): void {
+  private restorePendingInput({
+    halfTyped = {},
+    halfItem,
+    unfit = [],
+    waiting = [],
+    nextQuantity = '',
+  }: H): void {
     for (const [name, value] of Object.entries(halfTyped)) this.form?.setAsUser(name, value);
     if (unfit.length) this.app.showMessage([...unfit, translate._('Yazılmadı, yeniden girin.')], 'Warning');
     this.scanQueue.restore(waiting);
+    this.scanQueue.nextQuantity.value.set(nextQuantity);
     if (halfItem) this.pendingLineEdits.restore(halfItem);
   }
 

@@ -70,7 +70,10 @@ export function DocumentsTab({ open, isStarting }: { open: OpenShelfSlip; isStar
         <BarcodeBar
           key={header.belgeturu}
           queue={isStarting ? open.earlyCodes : open.documentNumbers}
-          modes={scanModesOf(header.belgeturu)}
+          modes={scanModesOf(header.belgeturu).map(mode =>
+            isStarting ? { ...mode, quantity: 'typed' } : mode,
+          )}
+          last={isStarting ? open.earlyQuantity : undefined}
           offersDefinitions={false}
           buttons={[{ text: 'Listeden Seç', onPress: () => void pickDocument(open) }]}
         />

@@ -11,6 +11,7 @@ import { Big, formatNumber, toBig } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import type { ShelfSlipDocumentLine, ShelfStockLevel } from '@/core/records/stock';
 import { translate } from '@/core/translate';
+import { appServices } from '@/framework/appServices';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { outOfSight } from '@/framework/barcode/HiddenCodeEntry';
 import { OfflineNotice } from '@/framework/barcode/OfflineNotice';
@@ -35,7 +36,7 @@ const createScanMode = (
   codeKind: CodeKind,
   label: string,
   abbreviation: string,
-  options?: Pick<ScanMode, 'quantity' | 'hasShortCodes'>,
+  options?: Pick<ScanMode, 'quantity' | 'hasShortCodes' | 'readsSerialsOrLots'>,
 ): ScanMode => ({
   key: codeKind,
   label,
@@ -44,13 +45,14 @@ const createScanMode = (
   placeholder: label,
   testID: codeKind,
   maxLength: 256,
+  quantity: 'typed',
   ...options,
 });
 const SCAN_MODES = [
-  createScanMode('barkod', 'Barkod', 'B', { quantity: 'typed' }),
-  createScanMode('seri', 'Seri', 'S'),
-  createScanMode('lot', 'Lot', 'L', { quantity: 'typed' }),
-  createScanMode('stok', 'Stok Kodu', 'SK', { quantity: 'typed', hasShortCodes: true }),
+  createScanMode('barkod', 'Barkod', 'B'),
+  createScanMode('seri', 'Seri', 'S', { quantity: undefined }),
+  createScanMode('lot', 'Lot', 'L', { readsSerialsOrLots: true }),
+  createScanMode('stok', 'Stok Kodu', 'SK', { hasShortCodes: true }),
   createScanMode('raf', 'Raf Yeri', 'R'),
 ];
 /** Products of documents can't be found by their product code. */
@@ -154,7 +156,7 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
           testID="isleme-ekle"
           color={colors.ACTIONPOSITIVE}
           disabled={isAdding || isUnsure}
-          onPress={() => void recorder.sender.addMovement({ isByUser: true })}
+          onPress={() => void addByHand(recorder)}
           style={styles.add}
         >
           {movement && !movement.sent ? <AddButtonText input={recorder.input} movement={movement} /> : null}
@@ -162,6 +164,11 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
       </View>
     </>
   );
+}
+
+/** Adds the pending movement, unless a typed number still waits for a code that the user wants to read first. */
+async function addByHand(recorder: MovementRecorder): Promise<void> {
+  if (await appServices.waitForLookups()) await recorder.sender.addMovement({ isByUser: true });
 }
 
 /** Shows on the button what it will add: quantity and shelves, such as "5 → A-01 → B-02". */

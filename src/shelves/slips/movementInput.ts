@@ -139,10 +139,13 @@ export class MovementInput {
     }
   }
 
-  /** Sets the quantity of the pending movement, in its line's unit. Does nothing if there is none. */
-  setQuantity(quantity: string): void {
+  /**
+   * Sets the quantity of the pending movement, in its line's unit. Does nothing if there is none. `earlier`: what of it was
+   * counted before the last scan.
+   */
+  setQuantity(amount: string, earlier?: string): void {
     const movement = this.pendingMovement.get();
-    if (movement) this.pendingMovement.set({ ...movement, amount: quantity, proposed: false, isOdd: false });
+    if (movement) this.pendingMovement.set({ ...movement, amount, earlier, proposed: false, isOdd: false });
   }
 
   /** Whether a quantity can be set: not for a serial, nor while the movement is being sent. */
@@ -152,13 +155,13 @@ export class MovementInput {
   }
 
   /**
-   * Sets the quantity that was typed for the pending movement. Returns a function that brings back the one before, or a
+   * Sets the quantity that was typed for the last scan of the pending movement's product. Returns a function that brings back the one before, or a
    * text to show if the quantity can't be changed.
    */
   setTypedQuantity(quantity: string): (() => void) | string {
     if (!this.takesQuantity || toBigOrZero(quantity).lt(0)) return translate._('Miktarı değiştirilemez.');
-    const { amount, proposed, code } = this.pendingMovement.get()!;
-    this.setQuantity(quantity);
+    const { amount, proposed, earlier, code } = this.pendingMovement.get()!;
+    this.setQuantity(toBigOrZero(earlier).plus(toBigOrZero(quantity)).toFixed(), earlier);
     return () => {
       const movement = this.pendingMovement.get();
       if (movement?.code === code && !movement.sent)

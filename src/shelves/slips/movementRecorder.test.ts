@@ -582,6 +582,24 @@ test('a label of the scales counts its weight, a box its pieces', async () => {
   expect(exit.work.input.pendingMovement.get()?.amount).toBe('24');
 });
 
+test.each([true, false])(
+  'goods out of two boxes are added up, with their numbers typed before them: %s',
+  async isTypedFirst => {
+    const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+    const { typedQuantity } = recorder;
+    if (isTypedFirst) await read('5 u9', '3 u9');
+    else
+      for (const number of ['5', '3']) {
+        await read('u9');
+        typedQuantity.setLastQuantity(number);
+      }
+    expect(recorder.input.pendingMovement.get()?.amount).toBe('8');
+    typedQuantity.setLastQuantity('4')();
+    await read('B', 'C', 'C');
+    expect(booked.map(one => one.miktar)).toEqual(['8']);
+  },
+);
+
 test('a shelf says how much of the goods lies there, but not of all serials for one', async () => {
   const { work: recorder, read } = hall(shelfSlipKinds.exit);
   await read('u1');

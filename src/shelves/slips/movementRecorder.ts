@@ -44,6 +44,8 @@ interface MovementDraft {
   place?: ChosenShelf;
   /** The chosen target shelf of a transfer. */
   target?: ChosenShelf;
+  /** The quantity that was typed for the next code. */
+  nextQuantity?: string;
   /** Colleagues work on the same slip. */
   isShared?: boolean;
 }
@@ -90,7 +92,9 @@ export class MovementRecorder {
       this.draft?.waitUntilWritten(),
     );
     const { pendingMovement, shelf, targetShelf, isTypingQuantity } = this.input;
-    for (const cell of [this.scans.codes, pendingMovement, shelf, targetShelf]) cell.watch(this.saveDraft);
+    const { value: nextQuantity } = this.scans.nextQuantity;
+    for (const cell of [this.scans.codes, nextQuantity, pendingMovement, shelf, targetShelf])
+      cell.watch(this.saveDraft);
     for (const cell of [this.scans.codes, pendingMovement, isTypingQuantity])
       cell.watch(() => this.recheckWait?.());
   }
@@ -101,10 +105,12 @@ export class MovementRecorder {
    */
   private saveDraft = (): void =>
     this.draft?.save(() => {
-      if (!this.hasPendingInput) return undefined;
+      const nextQuantity = this.scans.nextQuantity.value.get();
+      if (!this.hasPendingInput && !nextQuantity) return undefined;
       const { pendingMovement, shelf, targetShelf } = this.input;
       const head = {
         scans: this.scans.codes.get().map(({ id, ...scan }) => scan),
+        nextQuantity,
         movement: pendingMovement.get(),
         place: shelf.get(),
         target: targetShelf.get(),
@@ -127,6 +133,8 @@ export class MovementRecorder {
     this.draft = draft;
     this.sender.additionSender.othersAddToo ||= !!stored?.isShared;
     const scans = stored?.scans ?? [];
+    const { value: nextQuantity } = this.scans.nextQuantity;
+    nextQuantity.set(nextQuantity.get() || (stored?.nextQuantity ?? ''));
     if (stored?.movement && this.isSlipClosed) {
       const { code, name, amount } = stored.movement;
       scans.unshift({ kind: 'barkod', entry: { no: code || name, miktar: amount }, state: 'waiting' });
@@ -207,10 +215,14 @@ export class MovementRecorder {
     },
     lastCodeState: isReading => {
       // It turns out in the queue whether the product is on its shelf by then.
-      if (isReading || this.input.takesQuantity) return 'inHand';
+      if (isReading) return 'inHand';
+      // Behind a first number the same product can come once more, from another box.
+      if (this.input.takesQuantity) return this.input.pendingMovement.get()!.proposed ? 'inHand' : 'open';
       return this.scans.lastScanId ? 'done' : 'none';
     },
     describeCode: async code => {
+      const { line, code: serialOrLot } = this.input.pendingMovement.get() ?? {};
+      if (line && isTracked(line) && !serialOrLot) return translate._(line.takip === 'S' ? 'Seri' : 'Lot');
       const shelf = await this.lookups.fetchShelf(code);
       if (typeof shelf === 'string') return undefined;
       return shelf ? `${translate._('Raf Yeri')}: ${shelf.kod}` : fetchProductText(code);
@@ -424,10 +436,11 @@ export class MovementRecorder {
     const { quantity } = await this.lookups.fetchQuantityPerScan(line, code, kind);
     const before = proposed ? undefined : toBig(amount);
     const added = typed ? new Big(await this.fetchMeantQuantity(line, code, kind, typed)) : quantity;
-    const sum = (before?.gt(0) ? before : quantity).plus(added);
+    const earlier = before?.gt(0) ? before : quantity;
+    const sum = earlier.plus(added);
     if (this.input.pendingMovement.get() !== movement) return false;
     if (isForDocuments && roundAsStored(sum).gt(remaining)) return translate._(EXCEEDS_LINE);
-    this.input.setQuantity(sum.toFixed());
+    this.input.setQuantity(sum.toFixed(), earlier.toFixed());
     return true;
   }
 

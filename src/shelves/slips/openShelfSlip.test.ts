@@ -53,6 +53,26 @@ test('goods that are read while their slip is starting wait for it, also when it
   scans.pause();
 });
 
+test('numbers that are typed while a slip is starting are those of its goods', async () => {
+  const open = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
+  jest.spyOn(webservice, 'call').mockResolvedValue(done([]));
+  open.changeHeader({ fisno: 'RF1' });
+  open.earlyCodes.add('barkod', { no: 'a', miktar: '12' });
+  open.earlyCodes.add('barkod', { no: 'b' });
+  open.earlyQuantity.setLastQuantity('6');
+  open.earlyCodes.nextQuantity.value.set('9');
+  expect(await open.startSlip()).toBeUndefined();
+  const { scans } = open.recorder.get()!;
+  scans.pause();
+  await open.earlyCodes.waitUntilSent();
+  expect(scans.codes.get().map(({ kind, entry }) => [kind, entry.no, entry.miktar])).toEqual([
+    ['barkod', 'a', '12'],
+    ['barkod', 'b', undefined],
+    ['miktar', '6', undefined],
+  ]);
+  expect(scans.nextQuantity.value.get()).toBe('9');
+});
+
 test('a slip that got no answer on New Year’s Eve is found in its own books, and not worked on from the new ones', async () => {
   const demo = createDemoCompany();
   demo.setLoggedInUser();

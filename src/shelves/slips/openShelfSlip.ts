@@ -13,6 +13,7 @@ import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOptions, type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
 import { appServices, servicesForPeriod } from '@/framework/appServices';
+import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { askWhichRecord } from '@/framework/form/recordQuestions';
@@ -40,6 +41,7 @@ import {
   SLIP_TITLES,
   type SlipHeader,
 } from './slipHeader';
+import type { CodeKind } from './slipLookups';
 
 export const NUMBER_SERIES: NumberSeries = {
   table_name: 'scf_rafyeri_fisi',
@@ -123,9 +125,17 @@ export class OpenShelfSlip {
     return found === true || { reason: found, text: entry!.no };
   });
   /** Codes that are scanned while the slip is being started or loaded. `recorder` gets them once it is there. */
-  readonly earlyCodes = new ScanQueue<string>(async (_, [entry]) => {
-    this.recorder.get()!.scans.add('barkod', parseQuantityAndCode(String(entry!.no)));
+  readonly earlyCodes = new ScanQueue<string>(async (kind, [entry]) => {
+    const { scans } = this.recorder.get()!;
+    const { no = '', miktar } = entry!;
+    if (kind === QUANTITY_KIND) scans.add(kind as CodeKind, { no, behind: scans.lastScanId });
+    else scans.add('barkod', { ...(miktar && { miktar }), ...parseQuantityAndCode(no) });
     return true;
+  });
+  /** Takes the numbers that are typed after these codes. */
+  readonly earlyQuantity = createQueuedQuantity(this.earlyCodes, {
+    findProduct: () => undefined,
+    lastCodeState: isReading => (isReading ? 'inHand' : 'none'),
   });
   /** Picked documents that are still being checked. */
   private readonly ongoingPicks = new Set<Promise<true | string>>();
@@ -315,7 +325,9 @@ export class OpenShelfSlip {
     this.recorder.set(recorder);
     if (this.props.mod === 'View') return;
     void recorder.restoreDraft();
-    if (header.surec === shelfSlipStates.open) this.earlyCodes.resume();
+    if (header.surec !== shelfSlipStates.open) return;
+    recorder.scans.nextQuantity.value.set(this.earlyCodes.nextQuantity.value.get());
+    this.earlyCodes.resume();
   }
 
   /**

@@ -31,6 +31,8 @@ export interface PendingMovement {
   name: string;
   /** Quantity, in the unit of `line`. */
   amount: string;
+  /** What earlier scans of the product have counted. A number that is typed now is added to it. */
+  earlier?: string;
   /** The quantity is proposed: nobody has entered or counted it. */
   proposed?: boolean;
   /** The quantity is unusually large, and the user was asked to confirm it. */

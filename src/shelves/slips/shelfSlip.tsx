@@ -125,7 +125,11 @@ export function ShelfSlipScreen({ componentId, ...props }: SlipProps & { compone
     <View style={styles.screen}>
       <NuvNavbar title={SLIP_TITLES[header.turu] ?? 'Raf Yeri Fişi'} onBack={leave} />
       {takesEarlyCodes && !hasBarcodeBar ? (
-        <HiddenCodeEntry onCode={no => open.earlyCodes.add('barkod', { no })} />
+        <HiddenCodeEntry
+          next={open.earlyCodes.nextQuantity}
+          last={open.earlyQuantity}
+          onCode={(no, miktar) => open.earlyCodes.add('barkod', { no, ...(miktar && { miktar }) })}
+        />
       ) : null}
       {isReady ? (
         <>

@@ -332,11 +332,10 @@ export class KeyStream {
    * the last key has just been pressed: it can be one of a scan that goes on.
    */
   leaveField(): void {
+    if (!this.text || !this.keys.isAfterPause(performance.now())) return;
+    clearTimeout(this.pauseTimer);
     if (this.isScanned) this.finishInput();
-    else if (this.text && this.keys.isAfterPause(performance.now())) {
-      clearTimeout(this.pauseTimer);
-      this.listener.onTyping(this.text, true, true);
-    }
+    else this.listener.onTyping(this.text, true, true);
   }
 
   /**

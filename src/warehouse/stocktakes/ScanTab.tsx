@@ -81,7 +81,7 @@ export function ScanTab({
   useObservable(stocktake.scans.codes);
   const numberMode = {
     ...createNumberMode(isLot),
-    defaultQuantity: isLot ? stocktake.expectedNumbers.requestedQuantity : undefined,
+    defaultQuantity: isLot ? () => stocktake.expectedNumbers.requestedQuantity : undefined,
     entryFields: { barcode: requestedNumber?.barcode, quick: isQuick },
   };
   const codeKind = requestedNumber ? numberMode.codeKind : chosenCodeKind;

@@ -33,6 +33,8 @@ interface StocktakeDraft {
   /** Products whose quantity the user has to confirm. */
   shown: readonly ProductToConfirm[];
   collected?: readonly CollectedCode[];
+  /** The quantity that was typed for the next code. */
+  nextQuantity?: string;
   /** Colleagues count the same products. */
   isShared?: boolean;
   /** Its `barcode` is an index in `scans`, as these get new ids. */
@@ -111,6 +113,7 @@ export class OpenStocktake {
     this.productsToConfirm.watch(this.saveDraft);
     this.collectedCodes.watch(this.saveDraft);
     this.pickedProducts.watch(this.saveDraft);
+    this.scans.nextQuantity.value.watch(this.saveDraft);
   }
 
   get isOffline(): Observable<boolean> {
@@ -155,6 +158,8 @@ export class OpenStocktake {
     }
     this.draft = draft;
     const { scans = [], shown = [], collected = [], isShared = false, numbered } = head ?? {};
+    const { value: nextQuantity } = this.scans.nextQuantity;
+    nextQuantity.set(nextQuantity.get() || (head?.nextQuantity ?? ''));
     this.codeCounter.othersCountToo ||= isShared;
     if (collected.length) this.collectedCodes.set(collected);
     if (picked.length) this.pickedProducts.set(picked);
@@ -185,7 +190,8 @@ export class OpenStocktake {
    */
   private createDraftState(): DraftState<StocktakeDraft> | undefined {
     const [collected, picked] = [this.collectedCodes.get(), this.pickedProducts.get()];
-    if (!this.hasPendingCodes && !collected.length && !picked.length) return undefined;
+    const nextQuantity = this.scans.nextQuantity.value.get();
+    if (!this.hasPendingCodes && !collected.length && !picked.length && !nextQuantity) return undefined;
     const scans = this.scans.codes.get().map(({ id, ...code }) => ({
       ...code,
       // Until it is known whether the code was counted, each further visit has to look for it, too.
@@ -196,6 +202,7 @@ export class OpenStocktake {
       scans,
       shown: this.productsToConfirm.get(),
       collected,
+      nextQuantity,
       isShared: this.codeCounter.othersCountToo,
       numbered: this.expectedNumbers.toDraft(),
     };
