@@ -111,6 +111,15 @@ test('the counts of the branch that was asked for last stay, and a code read mea
   expect(open.current.get()?.labels).toBe('6');
 });
 
+test('labels are also counted for a product code, which is none of the barcodes', async () => {
+  const { open } = await opened('x', 'y');
+  open.scans.add('multi_barcode', { no: 'KRT-004' });
+  await open.scans.waitUntilSent();
+  open.scans.setLastQuantity('7');
+  await open.scans.waitUntilSent();
+  expect(open.current.get()?.labels).toBe('7');
+});
+
 test('a code that is read after its labels were printed asks for new ones only', async () => {
   const { open } = await opened('x', 'y');
   const read = async (miktar: string) => {

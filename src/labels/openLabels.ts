@@ -156,12 +156,13 @@ export class OpenLabels {
   }
 
   /**
-   * Adds labels to the barcode with this code, and shows its unit. If the product has no such barcode, adds them to its
-   * total.
+   * Adds labels to the barcode with this code, and shows its unit. For a product code adds them to the first barcode of
+   * the unit in view; to the total if the product has no barcodes.
    */
   private addLabels(code: string, added: number): void {
-    const { barcodes, labels } = this.current.get()!;
-    const found = barcodes && findBarcode(barcodes, code);
+    const { barcodes, labels, unitKey: unitInView } = this.current.get()!;
+    const hasBarcodes = barcodesOfUnit(barcodes, unitInView).length > 0;
+    const found = (barcodes && findBarcode(barcodes, code)) ?? (hasBarcodes && ([unitInView, 0] as const));
     if (!found) this.change({ labels: String(Number(labels) + added) });
     else {
       const [unitKey, at] = found;
