@@ -11,7 +11,6 @@ import { Big, formatNumber, toBig } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import type { ShelfSlipDocumentLine, ShelfStockLevel } from '@/core/records/stock';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/appServices';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { outOfSight } from '@/framework/barcode/HiddenCodeEntry';
 import { OfflineNotice } from '@/framework/barcode/OfflineNotice';
@@ -20,9 +19,11 @@ import type { ScanMode } from '@/framework/barcode/scanModes';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
+import { waitForNumberAnswer } from '@/ui/fields/editing';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import { enterTypedCode } from '@/ui/scanner/keyRouting';
 import type { ObservableLineOrder } from './lineOrder';
 import type { MovementInput } from './movementInput';
 import type { MovementRecorder } from './movementRecorder';
@@ -168,7 +169,8 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
 
 /** Adds the pending movement, unless a typed number still waits for a code that the user wants to read first. */
 async function addByHand(recorder: MovementRecorder): Promise<void> {
-  if (await appServices.waitForLookups()) await recorder.sender.addMovement({ isByUser: true });
+  enterTypedCode();
+  if (await waitForNumberAnswer()) await recorder.sender.addMovement({ isByUser: true });
 }
 
 /** Shows on the button what it will add: quantity and shelves, such as "5 → A-01 → B-02". */
