@@ -29,7 +29,9 @@ function at(demo: ReturnType<typeof createDemoCompany>, answers: Row = {}) {
     return document;
   };
   const scan = async (document: OpenDocument, ...codes: [no: string, miktar: string][]) => {
-    for (const [no, miktar] of codes) await document.enterCodes('multi_barcode', [{ no, miktar }]);
+    // A plain scan has no quantity.
+    for (const [no, miktar] of codes)
+      await document.enterCodes('multi_barcode', [miktar === '1' ? { no } : { no, miktar }]);
   };
   const store = async (document: OpenDocument, table: string) => {
     await document.session.changeHeader('fisno', 'A-1');
@@ -142,7 +144,7 @@ describe.each([1, 2])('in company %i', n => {
     dark.mockImplementation(async (method, args) =>
       method === methods.tsifmFisAktar ? { state: 'unknown' } : callServer(method, args),
     );
-    expect(await invoice.enterCodes('multi_barcode', [{ no: pen, miktar: '1' }])).toMatchObject({
+    expect(await invoice.enterCodes('multi_barcode', [{ no: pen }])).toMatchObject({
       unsent: true,
     });
     expect(many(invoice)).toEqual([7, 1, 1]);

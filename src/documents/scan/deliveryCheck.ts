@@ -499,7 +499,7 @@ export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[])
         const holds = isSize ? '1' : mainUnitsPerUnit(unit).toFixed();
         const isWeighed = !!weight && isPaidByWeight(context, expectedItem);
         const of: CountedGoods = { goods, holds, ...(isWeighed && { isWeighed }) };
-        const many = toBigOrZero(entry.miktar).times(size.miktar ?? weight ?? 1);
+        const many = toBigOrZero(entry.miktar ?? '1').times(size.miktar ?? weight ?? 1);
         result.logEntries.push({
           name,
           detail: await addToCount(context, of, many),

@@ -1,6 +1,7 @@
 /** Scanned codes that aren't in the record yet when it is saved. None is left out unless the user agrees, and none is added twice. */
 
 import { methods } from '@/core/methods';
+import { formatNumber } from '@/core/numbers';
 import { isDoneWithin } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
@@ -73,7 +74,12 @@ export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boo
   const names = new Map(
     await Promise.all(waiting.map(async scan => [scan.id, await fetchProductName(record, scan)] as const)),
   );
-  const nameOf = (scan: QueuedCode) => names.get(scan.id) ?? codeTextOf(scan);
+  const nameOf = (scan: QueuedCode) => {
+    const name = names.get(scan.id) ?? codeTextOf(scan);
+    const { corrects, miktar } = scan.entry;
+    // The code itself is in the record, with another quantity.
+    return corrects ? `${name} (${translate._('Miktar')}: ${formatNumber(miktar)})` : name;
+  };
   const found = waiting.filter(({ entry }) => session.wasCarriedOut(entry));
   if (found.length) {
     await completeFoundCodes(record, found);
