@@ -371,7 +371,8 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
       },
     });
   let input = createInput(place.mode);
-  const chooseMode = (mode: ScanMode) => {
+  const chooseMode = async (mode: ScanMode) => {
+    await pass(300 + integerBelow(500));
     story.push(`  chooses ${mode.label}`);
     // As the button does, and then the code field, which is replaced.
     input.keys.leaveField();
@@ -437,12 +438,12 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
     meant.push([code, digits.replace(',', '.') || '1', isWeight]);
     const changesMode = habits.changesModes && place.otherMode && chance(0.5);
     if (digits && typesFirst) await type(digits);
-    if (changesMode && !place.then) for (const mode of [place.otherMode!, place.mode]) chooseMode(mode);
+    if (changesMode && !place.then) for (const mode of [place.otherMode!, place.mode]) await chooseMode(mode);
     await scan(code, chance(habits.typesCodes));
     if (digits && !typesFirst) await type(digits);
-    if (changesMode && place.then) chooseMode(place.otherMode!);
+    if (changesMode && place.then) await chooseMode(place.otherMode!);
     for (const next of place.then ?? []) await scan(next, chance(habits.typesCodes));
-    if (changesMode && place.then) chooseMode(place.mode);
+    if (changesMode && place.then) await chooseMode(place.mode);
   }
   await look(100, 3000);
   input.keys.finishInput();

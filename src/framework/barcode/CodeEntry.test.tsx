@@ -414,6 +414,18 @@ test('while the keyboard on the screen is open, digits with the return key are a
   expect(log).toEqual([TEA, '24']);
 });
 
+test('a number goes on in the code field that takes the place of the one in which it was begun', async () => {
+  await press('1', HAND);
+  await screen.rerender(<DialogHost />);
+  await act(() => jest.advanceTimersByTimeAsync(100));
+  await screen.rerender(entry());
+  await press('2', HAND);
+  await press(`${TEA}\n`, SCANNER);
+  await press('3', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  expect(log).toEqual([`12 × ${TEA}`, '= 3', RICE]);
+});
+
 test('a code without its return key counts for whoever saves, once', async () => {
   await press(TEA, HAND);
   await fireEvent(screen.getByTestId('barkod-input'), 'blur');

@@ -109,7 +109,9 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   const isQuantityInvalid = useRef(false);
   const [isKeyboardOpen, setKeyboardOpen] = useState(false);
   const field = useRef<TextHandle>(null);
+  const screen = useContext(ScreenIdContext);
   const options = {
+    screen,
     last: p.last,
     isLastInHand: p.isLastInHand,
     next,
@@ -151,7 +153,6 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   useEffect(() => {
     if (!isKeyboardOpen) input.onTyping(keys.text, true);
   }, [input, keys, isKeyboardOpen]);
-  const screen = useContext(ScreenIdContext);
   useEffect(() => {
     if (!next) return;
     const stopAsking = askBeforeLeaving(next, screen, () => input.askAboutWaitingNumber());

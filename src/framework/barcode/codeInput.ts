@@ -60,6 +60,8 @@ interface CodeInputOptions {
   hasShortCodes?: boolean;
   /** While the keyboard on the screen is open, digits with the return key are always a code, and no pause ends them. */
   isKeyboardOpen: boolean;
+  /** Id of the field's screen. */
+  screen?: string;
   /** Takes a finished code, with its quantity if it has one. Returns false if that isn't possible now. */
   takeCode: (code: string, quantity: string) => boolean;
 }
@@ -87,6 +89,13 @@ function takeBackAll(number: EndedNumber | undefined): void {
 
 /** After so long without a key a typed number is complete. */
 const NUMBER_END_MS = 2000;
+
+/**
+ * The digits that stood in a code field when another one took its place, such as when a slip has been opened. The user
+ * doesn't notice that, so his next digits belong to the same number.
+ */
+let cutNumber: { screen: string | undefined; text: string } | undefined;
+
 /** Does the same as `askIntendedQuantity`. A quantity that the user chooses isn't questioned for its size any more. */
 export const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
   askIntendedQuantity(meanings, meant => {
@@ -167,6 +176,11 @@ export class CodeInput implements KeyListener {
   /** Shows the typed text. Ends a number after a pause, or at once if the user goes on elsewhere (`isLeaving`). */
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
     clearTimeout(this.endTimer);
+    if (isByHand && cutNumber && cutNumber.screen === this.options.screen && this.ownerOf(text)) {
+      text = cutNumber.text + text;
+      cutNumber = undefined;
+      this.keys.putBack(text);
+    }
     this.showText(text, isByHand);
     if (this.reopenedNumber && !text) {
       this.reopenedNumber.takeBack();
@@ -208,7 +222,14 @@ export class CodeInput implements KeyListener {
 
   /** Takes what still stands in the field, because that is gone. */
   close(): void {
+    const { text } = this.keys;
     this.keys.finishInput();
+    if (!looksLikeQuantity(text)) return;
+    const cut = { screen: this.options.screen, text };
+    cutNumber = cut;
+    setTimeout(() => {
+      if (cutNumber === cut) cutNumber = undefined;
+    }, NUMBER_END_MS);
   }
 
   /** Takes a typed text as a number or a code. An empty one with the return key belongs to the number before it. */

@@ -587,8 +587,11 @@ test.each([true, false])(
   async isTypedFirst => {
     const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
     const { typedQuantity } = recorder;
-    if (isTypedFirst) await read('5 u9', '3 u9');
-    else
+    if (isTypedFirst) {
+      await read('5 u9');
+      expect(typedQuantity.lastCodeState).toBe('done');
+      await read('3 u9');
+    } else
       for (const number of ['5', '3']) {
         await read('u9');
         typedQuantity.setLastQuantity(number);

@@ -216,8 +216,9 @@ export class MovementRecorder {
     lastCodeState: isReading => {
       // It turns out in the queue whether the product is on its shelf by then.
       if (isReading) return 'inHand';
-      // Behind a first number the same product can come once more, from another box.
-      if (this.input.takesQuantity) return this.input.pendingMovement.get()!.proposed ? 'inHand' : 'open';
+      const { proposed, isTypedFirst } = this.input.pendingMovement.get() ?? {};
+      // The same product can come once more, from another box. If its shelf comes, the number is its own after all.
+      if (this.input.takesQuantity && !isTypedFirst) return proposed ? 'inHand' : 'open';
       return this.scans.lastScanId ? 'done' : 'none';
     },
     describeCode: async code => {
@@ -538,6 +539,7 @@ export class MovementRecorder {
       line,
       name: '',
       amount: scanned || entered,
+      isTypedFirst: !!typed,
       shelf: pickedLine && picked!.shelf,
     };
     return this.input.setPendingMovement(movement, picked);
