@@ -41,6 +41,11 @@ export class NextQuantity {
   readonly value = new Observable('');
   /** The record's first number was typed before any code. */
   isTypedFirst = false;
+
+  /** Sets the quantity, unless the user has typed another one already. */
+  setIfEmpty(quantity = ''): void {
+    if (!this.value.get()) this.value.set(quantity);
+  }
 }
 
 /** What typed and scanned texts mean to the owner of a code field. */
@@ -94,7 +99,7 @@ const NUMBER_END_MS = 2000;
  * The digits that stood in a code field when another one took its place, such as when a slip has been opened. The user
  * doesn't notice that, so his next digits belong to the same number.
  */
-let cutNumber: { screen: string | undefined; text: string } | undefined;
+let cutNumber: { screen: string | undefined; text: string; cutAt: number } | undefined;
 
 /** Does the same as `askIntendedQuantity`. A quantity that the user chooses isn't questioned for its size any more. */
 export const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
@@ -173,14 +178,23 @@ export class CodeInput implements KeyListener {
     this.showText(text);
   }
 
-  /** Shows the typed text. Ends a number after a pause, or at once if the user goes on elsewhere (`isLeaving`). */
+  /** Returns a number with the digits before it that were typed into the field that this one has replaced. */
+  private joinCutNumber(text: string): string {
+    const cut = cutNumber;
+    const isRecent = cut && performance.now() - cut.cutAt < NUMBER_END_MS;
+    if (!isRecent || cut.screen !== this.options.screen) return text;
+    cutNumber = undefined;
+    this.keys.putBack(cut.text + text);
+    return cut.text + text;
+  }
+
+  /**
+   * Shows the typed text. Ends a number after a pause, or at once if the user goes on elsewhere (`isLeaving`). Deleting
+   * all digits of a number that was opened again takes it back.
+   */
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
     clearTimeout(this.endTimer);
-    if (isByHand && cutNumber && cutNumber.screen === this.options.screen && this.ownerOf(text)) {
-      text = cutNumber.text + text;
-      cutNumber = undefined;
-      this.keys.putBack(text);
-    }
+    if (isByHand && this.ownerOf(text)) text = this.joinCutNumber(text);
     this.showText(text, isByHand);
     if (this.reopenedNumber && !text) {
       this.reopenedNumber.takeBack();
@@ -224,12 +238,7 @@ export class CodeInput implements KeyListener {
   close(): void {
     const { text } = this.keys;
     this.keys.finishInput();
-    if (!looksLikeQuantity(text)) return;
-    const cut = { screen: this.options.screen, text };
-    cutNumber = cut;
-    setTimeout(() => {
-      if (cutNumber === cut) cutNumber = undefined;
-    }, NUMBER_END_MS);
+    if (looksLikeQuantity(text)) cutNumber = { screen: this.options.screen, text, cutAt: performance.now() };
   }
 
   /** Takes a typed text as a number or a code. An empty one with the return key belongs to the number before it. */

@@ -270,7 +270,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     const next = this.codes
       .get()
       .find(({ id, state, entry }) => id > this.sendingId! && state === 'waiting' && !entry.corrects);
-    if (!next) this.nextQuantity.value.set(this.nextQuantity.value.get() || quantity);
+    if (!next) this.nextQuantity.setIfEmpty(quantity);
     // Changed in place, because a sender that has the entry already reads it when its turn comes.
     else if (next.entry.behind === undefined) next.entry.miktar ??= quantity;
   }

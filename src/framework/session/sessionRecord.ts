@@ -415,17 +415,11 @@ export abstract class SessionRecord<
    * scanned codes that weren't in the record, which are sent in the background. Tells the user which values he has to
    * type again, as their fields couldn't accept them.
    */
-  private restorePendingInput({
-    halfTyped = {},
-    halfItem,
-    unfit = [],
-    waiting = [],
-    nextQuantity = '',
-  }: H): void {
+  private restorePendingInput({ halfTyped = {}, halfItem, unfit = [], waiting = [], nextQuantity }: H): void {
     for (const [name, value] of Object.entries(halfTyped)) this.form?.setAsUser(name, value);
     if (unfit.length) this.app.showMessage([...unfit, translate._('Yazılmadı, yeniden girin.')], 'Warning');
     this.scanQueue.restore(waiting);
-    this.scanQueue.nextQuantity.value.set(nextQuantity);
+    this.scanQueue.nextQuantity.setIfEmpty(nextQuantity);
     if (halfItem) this.pendingLineEdits.restore(halfItem);
   }
 

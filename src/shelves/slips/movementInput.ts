@@ -155,8 +155,8 @@ export class MovementInput {
   }
 
   /**
-   * Sets the quantity that was typed for the last scan of the pending movement's product. Returns a function that brings back the one before, or a
-   * text to show if the quantity can't be changed.
+   * Sets the quantity that was typed for the last scan of the pending movement's product. Returns a function that brings
+   * back the one before, or a text to show if the quantity can't be changed.
    */
   setTypedQuantity(quantity: string): (() => void) | string {
     if (!this.takesQuantity || toBigOrZero(quantity).lt(0)) return translate._('Miktarı değiştirilemez.');

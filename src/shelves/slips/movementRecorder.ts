@@ -133,8 +133,7 @@ export class MovementRecorder {
     this.draft = draft;
     this.sender.additionSender.othersAddToo ||= !!stored?.isShared;
     const scans = stored?.scans ?? [];
-    const { value: nextQuantity } = this.scans.nextQuantity;
-    nextQuantity.set(nextQuantity.get() || (stored?.nextQuantity ?? ''));
+    this.scans.nextQuantity.setIfEmpty(stored?.nextQuantity);
     if (stored?.movement && this.isSlipClosed) {
       const { code, name, amount } = stored.movement;
       scans.unshift({ kind: 'barkod', entry: { no: code || name, miktar: amount }, state: 'waiting' });
@@ -420,10 +419,10 @@ export class MovementRecorder {
   }
 
   /**
-   * Counts further scans of the pending product: adds their quantity to the movement's, or what was `typed` before. If that was only proposed,
-   * counting begins with the first scan: the second one makes 2. Returns true if it did; a text to show if the
-   * document's line doesn't have so much. False if nothing was added, because it is a serial or lot, or the movement
-   * has changed meanwhile.
+   * Counts a further scan of the pending product: adds its quantity to the movement's, or the number that was `typed`
+   * before it. If the movement's quantity was only proposed, counting begins with the first scan: the second one makes 2.
+   * Returns true if it did; a text to show if the document's line doesn't have so much. False if nothing was added,
+   * because it is a serial or lot, or the movement has changed meanwhile.
    */
   private async addScannedPieces(
     movement: PendingMovement,
@@ -511,8 +510,8 @@ export class MovementRecorder {
 
   /**
    * Makes the product that a code was found for the pending movement, in the unit of its barcode. `typed`: the number
-   * typed before the code. `picked`: the line that was picked from a list before; it is kept if the
-   * code fits it. Returns false, and changes nothing, if `picked` isn't the pending movement any more.
+   * typed before the code. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
+   * false, and changes nothing, if `picked` isn't the pending movement any more.
    */
   private async startMovement(
     code: string,

@@ -24,7 +24,6 @@ import { hasDocuments, type SlipHeader } from './slipHeader';
 export type CodeKind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
 
 const ONLY_READS = { onlyReads: true } as const;
-/** Barcodes that a company makes itself. Those of its scales contain a weight. */
 /** Returns whether a code can have a weight in itself. */
 export const isScalesLabel = (code: string, kind: CodeKind): boolean => kind === 'barkod' && canBeLabel(code);
 /** More movements of a slip than these aren't read. */

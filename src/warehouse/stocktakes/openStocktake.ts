@@ -158,8 +158,7 @@ export class OpenStocktake {
     }
     this.draft = draft;
     const { scans = [], shown = [], collected = [], isShared = false, numbered } = head ?? {};
-    const { value: nextQuantity } = this.scans.nextQuantity;
-    nextQuantity.set(nextQuantity.get() || (head?.nextQuantity ?? ''));
+    this.scans.nextQuantity.setIfEmpty(head?.nextQuantity);
     this.codeCounter.othersCountToo ||= isShared;
     if (collected.length) this.collectedCodes.set(collected);
     if (picked.length) this.pickedProducts.set(picked);
