@@ -55,17 +55,19 @@ test('a quantity that is corrected while an earlier correction gets in is compar
   expect(sent).toEqual(['Çay: 1', 'Çay: 1 > 5', 'Çay: 5 > 6']);
 });
 
-test('keys are there with the first scan; a number goes on after it was stored, and all its digits can be deleted', async () => {
+test('a digit after a pause begins a new number; the old one can still be deleted', async () => {
   const { sent, scan } = await draw(true);
   await scan('Çay');
-  await press('3', '4');
+  await press('8');
   await wait(4000);
-  expect(sent).toEqual(['Çay: 1', 'Çay: 1 > 34']);
-  await press('5');
+  await press('1', '2');
   await wait(4000);
-  await press('Sil', 'Sil', 'Sil');
+  expect(sent).toEqual(['Çay: 1', 'Çay: 1 > 8', 'Çay: 8 > 12']);
+  await press('Sil', '5');
   await wait(4000);
-  expect(sent.slice(2)).toEqual(['Çay: 34 > 345', 'Çay: 345 > 1']);
+  await press('Sil', 'Sil');
+  await wait(4000);
+  expect(sent.slice(3)).toEqual(['Çay: 12 > 15', 'Çay: 15 > 8']);
 });
 
 test('the same piece read once more changes the sum, and a 0 on the keys takes it back', async () => {

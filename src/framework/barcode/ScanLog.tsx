@@ -133,11 +133,16 @@ function NewestScan({ queue, entry, hasKeyPad, isCompact, repeatedTotal, onPress
   const [wrong, setWrong] = useState<string>();
   /**
    * Takes over the text of the keys as quantity. A 0 counts, too: the code was scanned once too often. An invalid one is
-   * only reported below it.
+   * only reported below it. A digit after a pause begins a new number, while "Sil" still changes the old one.
    */
   const typeQuantity = (next: string) => {
     const rules = { decimals: decimalsFor('miktar'), decimalMark: mark };
-    const now = next && formatForKeypad(applyTyping({ text, typedText: text }, next, rules).text);
+    const isNewNumber = next.length > text.length && !queue.isTypingQuantity;
+    if (isNewNumber) queue.finishTyping();
+    const before = isNewNumber ? '' : text;
+    const typedText = isNewNumber ? next.slice(text.length) : next;
+    const now =
+      typedText && formatForKeypad(applyTyping({ text: before, typedText: before }, typedText, rules).text);
     const why = findNumberProblem(now, rules);
     setWrong(why);
     if (!why) queue.typeQuantity(now.replace(mark, '.'));

@@ -360,6 +360,11 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     this.setQuantityOf(lastScan, text || previousQuantity, { isTyped: !!text });
   }
 
+  /** Whether the next digit belongs to the typed quantity. After a pause it begins a new one. */
+  get isTypingQuantity(): boolean {
+    return this.typingTimer !== undefined;
+  }
+
   /** Ends the typing of a quantity, and sends it without waiting for a pause. */
   finishTyping(): void {
     this.sendTypedQuantity();
@@ -419,7 +424,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
       entry,
       state: 'typed',
     };
-    const isTyping = this.typingTimer !== undefined && this.typedQuantity.get()?.scanId === logEntry.id;
+    const isTyping = this.isTypingQuantity && this.typedQuantity.get()?.scanId === logEntry.id;
     const otherCodes = this.codesWithoutCorrectionsOf(logEntry);
     this.codes.set(
       otherCodes.toSpliced(sendsFirst ? 0 : otherCodes.length, 0, isTyping ? scan : this.withSendState(scan)),
