@@ -147,6 +147,7 @@ const documents: ReleaseCase[] = [
         'Açıklama 2 000: En fazla 480,00',
         'Yazılmadı, yeniden girin.',
         'Eklendi: 1 Adet Yapıştırıcı Stick',
+        'Yapıştırıcı Stick: 1 → 8 Adet',
       ],
       'Dağserpen Turizm İşletmeleri A.Ş.',
       'Öğleden son',

@@ -156,6 +156,12 @@ export async function correctScannedQuantity(
       `${lineName(line)}: ${formatNumber(before)} → ${formatNumber(now)} ${mainUnitName(line)}`,
       now.lt(before) ? 'Warning' : undefined,
     );
+  // In place of the message that has named the old quantity.
+  else if (outcome.state === 'done')
+    context.app.showMessage(
+      `${logEntry.name}: ${formatNumber(logEntry.amount)} → ${formatNumber(quantity)} ${logEntry.unit ?? ''}`.trim(),
+      'Success',
+    );
   record.refreshHeader();
   return true;
 }

@@ -148,6 +148,11 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
     setSeeking(!!dishes);
   }
 
+  function changeSearch(mode: SearchMode) {
+    setFound(undefined);
+    setSearch(mode);
+  }
+
   async function add(dish: Dish) {
     const line = await order.addDish(dish);
     if (line) {
@@ -216,15 +221,12 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
           {
             icon: 'search',
             label: 'Ürün Ara',
-            onPress: () => {
-              setFound(undefined);
-              setSearch(search ? '' : 'urunara');
-            },
+            onPress: () => changeSearch(search ? '' : 'urunara'),
           },
           {
             icon: 'options',
             label: 'Diğer',
-            onPress: () => void showOptions({ order, search, onSearch: setSearch }),
+            onPress: () => void showOptions({ order, search, onSearch: changeSearch }),
           },
         ]}
       >
