@@ -44,6 +44,8 @@ interface Habits {
   hasSlowScanner: boolean;
   /** He chooses other kinds of codes in between. */
   changesModes: boolean;
+  /** He types the next number before the goods in hand are on their shelf, from 0 to 1. */
+  typesAhead: number;
 }
 const USUAL: Habits = {
   typesFirst: false,
@@ -51,6 +53,7 @@ const USUAL: Habits = {
   typesCodes: 0,
   hasSlowScanner: false,
   changesModes: false,
+  typesAhead: 0,
 };
 const HABITS: Record<string, Partial<Habits>> = {
   'after the scan': {},
@@ -63,6 +66,7 @@ const HABITS: Record<string, Partial<Habits>> = {
   'before the scan, with a slow scanner': { typesFirst: true, hasSlowScanner: true },
   'after the scan, in changing modes': { changesModes: true },
   'before the scan, in changing modes': { typesFirst: true, changesModes: true },
+  'before the scan, and before the goods in hand are on their shelf': { typesFirst: true, typesAhead: 0.3 },
 };
 
 /** A place that takes scanned codes, and what it has made of them. */
@@ -426,23 +430,37 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
     await typeKeys(digits);
     if (chance(habits.endsNumbers)) await press('Enter', 110, 400);
   };
-  for (let many = 4 + integerBelow(5); many > 0; many--) {
+  const takeGoods = () => {
     const code = pick(codes());
     const isSaid = chance(0.5);
     // Goods with more wait for his confirmation, and would miss their shelf.
     const sizes = place.then ? [9, 99, 999] : [9, 99, 999, 9999];
     const isDecimal = code === BAG && chance(0.3);
-    const digits = isSaid ? `${1 + integerBelow(pick(sizes))}${isDecimal ? ',5' : ''}` : '';
+    return {
+      code,
+      isDecimal,
+      digits: isSaid ? `${1 + integerBelow(pick(sizes))}${isDecimal ? ',5' : ''}` : '',
+    };
+  };
+  const goods = Array.from({ length: 4 + integerBelow(5) }, takeGoods);
+  let isTypedAhead = false;
+  for (const [at, { code, isDecimal, digits }] of goods.entries()) {
     story.push(typesFirst ? `${digits} ${code}` : `${code} ${digits}`);
     const isWeight = code === BAG && !!digits && (isDecimal || !countsBags);
     meant.push([code, digits.replace(',', '.') || '1', isWeight]);
     const changesMode = habits.changesModes && place.otherMode && chance(0.5);
-    if (digits && typesFirst) await type(digits);
+    if (digits && typesFirst && !isTypedAhead) await type(digits);
+    isTypedAhead = false;
     if (changesMode && !place.then) for (const mode of [place.otherMode!, place.mode]) await chooseMode(mode);
     await scan(code, chance(habits.typesCodes));
     if (digits && !typesFirst) await type(digits);
     if (changesMode && place.then) await chooseMode(place.otherMode!);
-    for (const next of place.then ?? []) await scan(next, chance(habits.typesCodes));
+    for (const [turn, next] of (place.then ?? []).entries()) {
+      const nextDigits = goods[at + 1]?.digits;
+      isTypedAhead = !!nextDigits && turn > 0 && chance(habits.typesAhead);
+      if (isTypedAhead) await type(nextDigits!);
+      await scan(next, chance(habits.typesCodes));
+    }
     if (changesMode && place.then) await chooseMode(place.mode);
   }
   await look(100, 3000);

@@ -155,7 +155,7 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   }, [input, keys, isKeyboardOpen]);
   useEffect(() => {
     if (!next) return;
-    const stopAsking = askBeforeLeaving(next, screen, () => input.askAboutWaitingNumber());
+    const stopAsking = askBeforeLeaving(next, screen, goesOn => input.askAboutWaitingNumber(goesOn));
     // The user can also save on a page without this field.
     return () => void (next.value.get() || stopAsking());
   }, [input, next, screen]);

@@ -22,7 +22,13 @@ import {
   readingsWithNumber,
 } from './codeReadings';
 import { rememberAsConfirmed } from './largeQuantities';
-import { type NumberOwner, type NumberSituation, numberHabit, ownerOfNumber } from './numberOwner';
+import {
+  askForNumberOwner,
+  type NumberOwner,
+  type NumberSituation,
+  numberHabit,
+  ownerOfNumber,
+} from './numberOwner';
 
 /** The code that an open record has read last, and its quantity. */
 export interface LastCode {
@@ -337,15 +343,7 @@ export class CodeInput implements KeyListener {
    * the question, this number is the last code's, and nothing is kept.
    */
   private async askForOwner(text: string): Promise<NumberOwner> {
-    const owners = ['last', 'next'] as const;
-    const at = await pickTypedMeaning(
-      [
-        [text, translate._('Son okutulan')],
-        [text, translate._('Sonraki kod')],
-      ],
-      { question: `${text}: ${translate._('son okutulan için mi, sonraki kod için mi?')}` },
-    );
-    const owner = owners[at ?? -1];
+    const owner = await askForNumberOwner(text);
     if (owner) numberHabit.set(owner);
     return owner ?? 'last';
   }
@@ -374,15 +372,18 @@ export class CodeInput implements KeyListener {
 
   /**
    * Asks the user about a number that still waits for its code, as he saves or leaves. If he wants to read that code, or
-   * closes the question, actions that wait for the answer are dropped. Does nothing if no number waits.
+   * closes the question, actions that wait for the answer are dropped. Does nothing if no number waits. `goesOn`: the
+   * record stays open, so the number can go on waiting, and he is only asked if it can be the last code's.
    */
-  askAboutWaitingNumber(): void {
+  askAboutWaitingNumber(goesOn: boolean): void {
     const { last, next } = this.options;
     const quantity = next?.value.get();
     if (!quantity || quantity === this.keptQuantity) return;
     const text = formatNumber(quantity);
     const canBeLast = last?.lastCodeState === 'open' || last?.lastCodeState === 'inHand';
-    const choices = [...(canBeLast ? ['Son okutulan'] : []), 'Yok say', 'Sonraki kodu okut'];
+    if (goesOn && !canBeLast) return;
+    const otherChoices = goesOn ? ['Sonraki kod'] : ['Yok say', 'Sonraki kodu okut'];
+    const choices = [...(canBeLast ? ['Son okutulan'] : []), ...otherChoices];
     const picked = pickTypedMeaning(
       choices.map(choice => [text, translate._(choice)]),
       { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
@@ -391,9 +392,8 @@ export class CodeInput implements KeyListener {
       picked.then((at = -1) => {
         const choice = choices[at];
         if (choice === 'Son okutulan') last!.setLastQuantity(quantity);
-        const isSettled = choice === 'Son okutulan' || choice === 'Yok say';
-        if (isSettled) next!.value.set('');
-        return isSettled;
+        if (choice === 'Son okutulan' || choice === 'Yok say') next!.value.set('');
+        return !!choice && choice !== 'Sonraki kodu okut';
       }),
     );
   }

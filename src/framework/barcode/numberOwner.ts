@@ -1,6 +1,8 @@
 import { data } from '@/core/data';
 import { Observable } from '@/core/observable';
+import { translate } from '@/core/translate';
 import { storage } from '@/platform/storage';
+import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 
 /** The code that a typed number belongs to: the one that was read last, or the next one. */
 export type NumberOwner = 'last' | 'next';
@@ -42,6 +44,19 @@ export const ownerOfNumber = (situation: NumberSituation): NumberOwner | 'ask' |
       (values as string[]).includes(situation[name as keyof NumberSituation]),
     ),
   )![1];
+
+/** Asks the user whose a typed number is, and stores nothing. Undefined if he closes the question. */
+export async function askForNumberOwner(text: string): Promise<NumberOwner | undefined> {
+  const owners = ['last', 'next'] as const;
+  const at = await pickTypedMeaning(
+    [
+      [text, translate._('Son okutulan')],
+      [text, translate._('Sonraki kod')],
+    ],
+    { question: `${text}: ${translate._('son okutulan için mi, sonraki kod için mi?')}` },
+  );
+  return owners[at ?? -1];
+}
 
 /** Name under which the device stores the habit of the present user. */
 const storageName = () => `@erp:numberOwner/${data.uye_kodu}/${data.user_name}`;

@@ -167,9 +167,9 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
   );
 }
 
-/** Adds the pending movement, unless a typed number still waits for a code that the user wants to read first. */
+/** Adds the pending movement. Before that asks whether a number that waits for its code is this product's. */
 async function addByHand(recorder: MovementRecorder): Promise<void> {
-  enterTypedCode();
+  enterTypedCode({ goesOn: true });
   if (await waitForNumberAnswer()) await recorder.sender.addMovement({ isByUser: true });
 }
 

@@ -3,6 +3,7 @@ import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/co
 import type { CallOutcome } from '@/core/webservice';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { answeringNumbers } from '@/framework/barcode/testing';
+import { layers } from '@/ui/dialogs/layers';
 import { MovementRecorder } from './movementRecorder';
 import type { SlipHeader } from './slipHeader';
 
@@ -589,7 +590,7 @@ test.each([true, false])(
     const { typedQuantity } = recorder;
     if (isTypedFirst) {
       await read('5 u9');
-      expect(typedQuantity.lastCodeState).toBe('done');
+      expect(typedQuantity.lastCodeState).toBe('open');
       await read('3 u9');
     } else
       for (const number of ['5', '3']) {
@@ -600,6 +601,44 @@ test.each([true, false])(
     typedQuantity.setLastQuantity('4')();
     await read('B', 'C', 'C');
     expect(booked.map(one => one.miktar)).toEqual(['8']);
+  },
+);
+
+test.each([
+  [/Sonraki kod/, ['15'], '9'],
+  [/Son okutulan/, ['9'], ''],
+  [undefined, [], '9'],
+])(
+  'a number typed before the shelf that books the goods can be theirs or the next ones’: %s',
+  async (answer, booked, waiting) => {
+    const { work: recorder, read, booked: rows } = hall(shelfSlipKinds.transfer);
+    await read('15 u9', 'B', '14 C');
+    // The target shelf was still due.
+    expect(recorder.input.pendingMovement.get()?.amount).toBe('14');
+    recorder.input.setQuantity('15');
+    await read('9 C');
+    if (answer) await answeringNumbers(answer, recorder.scans.waitUntilSent());
+    else layers.leaveTop();
+    await settle();
+    expect(rows.map(one => one.miktar)).toEqual(booked);
+    expect(recorder.scans.nextQuantity.value.get()).toBe(waiting);
+  },
+);
+
+test.each([
+  [/Bu ürün/, ['u9 B C']],
+  [/Sonraki ürün/, []],
+])(
+  'a shelf scanned behind the next product can be the one that the product in hand lacks: %s',
+  async (answer, booked) => {
+    const { work: recorder, read, booked: rows } = hall(shelfSlipKinds.transfer);
+    await read('15 u9', 'B', 'u1', 'C', 'C');
+    // Each question needs a moment.
+    await answeringNumbers(answer, new Promise(resolve => setTimeout(resolve, 500)));
+    expect(rows.map(row => `${row.serilot} ${row._key_scf_rafyeri} ${row._key_scf_rafyeri_dest}`)).toEqual(
+      booked,
+    );
+    expect(recorder.input.pendingMovement.get()?.code).toBe(booked.length ? 'u1' : 'u9');
   },
 );
 

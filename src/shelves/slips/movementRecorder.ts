@@ -1,16 +1,19 @@
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { shelfSlipStates } from '@/core/methods';
-import { Big, roundAsStored, toBig } from '@/core/numbers';
+import { Big, formatNumber, roundAsStored, toBig } from '@/core/numbers';
 import type { ScannedShelfProduct, ShelfSlipDocumentLine } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { failureReason } from '@/core/webservice';
 import { fetchProductText } from '@/framework/barcode/codeReadings';
 import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
+import { askForNumberOwner } from '@/framework/barcode/numberOwner';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { canBeLabel } from '@/framework/barcode/weightBarcodes';
 import { Draft } from '@/framework/drafts/draft';
+import { playErrorSound } from '@/platform/sound';
+import { askUser } from '@/ui/dialogs/dialogs';
 import { MovementInput } from './movementInput';
 import { MovementSender } from './movementSender';
 import {
@@ -199,6 +202,11 @@ export class MovementRecorder {
       });
   }
 
+  /** The product that is being moved only has to be confirmed by another scan of its shelf. */
+  private get areShelvesChosen(): boolean {
+    return this.input.confirmingShelfKey !== undefined;
+  }
+
   /** Takes a quantity that the user types after a scan, for the product that he has scanned. */
   readonly typedQuantity = createQueuedQuantity(this.scans, {
     findProduct: () => {
@@ -213,12 +221,12 @@ export class MovementRecorder {
       );
     },
     lastCodeState: isReading => {
-      // It turns out in the queue whether the product is on its shelf by then.
-      if (isReading) return 'inHand';
-      const { proposed, isTypedFirst } = this.input.pendingMovement.get() ?? {};
-      // The same product can come once more, from another box. If its shelf comes, the number is its own after all.
-      if (this.input.takesQuantity && !isTypedFirst) return proposed ? 'inHand' : 'open';
-      return this.scans.lastScanId ? 'done' : 'none';
+      // Only in the queue turns out whether the product is on its shelf by then.
+      if (isReading) return 'open';
+      if (!this.input.takesQuantity) return this.scans.lastScanId ? 'done' : 'none';
+      // Behind its quantity, or with all shelves chosen, the next number can be that of the next scan.
+      const isQuantityDue = this.input.pendingMovement.get()!.proposed && !this.areShelvesChosen;
+      return isQuantityDue ? 'inHand' : 'open';
     },
     describeCode: async code => {
       const { line, code: serialOrLot } = this.input.pendingMovement.get() ?? {};
@@ -303,9 +311,8 @@ export class MovementRecorder {
       // What was scanned while a movement is being added belongs to the next product, so look at it again.
       if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== movement) continue;
       if (recognised.shelf && typed) {
-        // A shelf has no quantity: this one was typed for the product.
-        const result = await this.typedQuantity.applyQueuedQuantity({ no: typed });
-        if (result !== true) return result;
+        const result = await this.giveNumberBeforeShelf(typed);
+        if (result !== true) return result || true;
         typed = undefined;
         continue;
       }
@@ -349,6 +356,19 @@ export class MovementRecorder {
   }
 
   /**
+   * Gives a number that was typed before a shelf, which has no quantity, to the product that is being moved or, if there
+   * is none, to the next code. Once all shelves of the product are chosen, it can be meant for either, and the user is
+   * asked. Returns false if he closes the question: then it waits for the next code. Returns a text to show if the
+   * quantity can't be set.
+   */
+  private async giveNumberBeforeShelf(typed: string): Promise<boolean | string> {
+    const owner = this.areShelvesChosen ? await askForNumberOwner(formatNumber(typed)) : 'last';
+    if (owner === 'last') return this.typedQuantity.applyQueuedQuantity({ no: typed });
+    this.scans.giveToNextCode(typed);
+    return !!owner;
+  }
+
+  /**
    * Corrects the quantity of a movement in the scan log. If another product is pending, waits until it is done. Returns
    * true once the correction has begun; a text to show if that isn't possible; "" if the screen was closed.
    */
@@ -386,22 +406,65 @@ export class MovementRecorder {
   /**
    * Tells the user that he has to finish the product that he is moving first, and waits until it is on the slip or
    * dropped, or the screen is closed. If its shelf is among the waiting codes, that counts as scanned once more: the
-   * code leaves the queue, and the product is added to the slip.
+   * code leaves the queue, and the product is added to the slip. If it still lacks a shelf, he is asked whether the next
+   * one is its own.
    */
   private async waitUntilMovementIsDone(): Promise<void> {
-    const message = this.input.confirmingShelfKey === undefined ? FINISH_PRODUCT_FIRST : SCAN_SHELF_AGAIN;
+    const message = this.areShelvesChosen ? SCAN_SHELF_AGAIN : FINISH_PRODUCT_FIRST;
     if (!this.input.problem.get()) this.input.showProblem(translate._(message));
+    let lastOfferedId = 0;
+    const findNewCode = () =>
+      this.areShelvesChosen
+        ? undefined
+        : this.scans.codes.get().find(({ id, state }) => id > lastOfferedId && state === 'waiting');
     for (;;) {
-      await this.waitUntil(() => !this.input.pendingMovement.get() || !!this.findConfirmingCode());
+      await this.waitUntil(
+        () => !this.input.pendingMovement.get() || !!this.findConfirmingCode() || !!findNewCode(),
+      );
+      if (this.calls.isClosed || !this.input.pendingMovement.get()) return;
+      const newCode = findNewCode();
+      if (newCode) {
+        lastOfferedId = newCode.id;
+        if ((await this.offerWaitingShelf(newCode)) === 'next') lastOfferedId = Number.POSITIVE_INFINITY;
+        continue;
+      }
       const confirmingCode = this.findConfirmingCode();
-      if (!confirmingCode || this.calls.isClosed) return;
+      if (!confirmingCode) continue;
       this.scans.remove(confirmingCode.id);
+      const { miktar } = confirmingCode.entry;
+      const result = !miktar || (await this.giveNumberBeforeShelf(miktar));
+      if (typeof result === 'string') this.input.showProblem(result);
+      if (result !== true) continue;
       await this.sender.addMovement();
       // The user may have meant this scan as the shelf that the next product leaves. The one before must not stay
       // chosen.
       if (isTransfer(this.header) && !this.input.pendingMovement.get()) this.input.shelf.set(undefined);
     }
   }
+
+  /**
+   * If a waiting code is a shelf, asks the user whether it is the one that the product in hand lacks, and chooses it
+   * then. Returns 'next' if it belongs to the next product.
+   */
+  private async offerWaitingShelf({ id, entry }: QueuedCode<CodeKind>): Promise<'next' | undefined> {
+    const shelf = await this.lookups.fetchShelf(String(entry.no ?? '').trim());
+    const movement = this.input.pendingMovement.get();
+    if (!shelf || typeof shelf === 'string' || !movement || movement.sent) return undefined;
+    void playErrorSound();
+    const answer = await askUser({
+      type: 'Warning',
+      title: 'Raf Yeri',
+      text: `${shelf.kod}: ${movement.name} ${translate._('için mi?')}`,
+      choices: ['Sonraki ürün', 'Bu ürün'],
+    });
+    if (answer !== 'Bu ürün') return 'next';
+    if (!this.input.pendingMovement.get()) return undefined;
+    const result = this.applyScannedShelf(shelf);
+    if (result === true) this.scans.remove(id);
+    else this.input.showProblem(result);
+    return undefined;
+  }
+
   /**
    * Returns the waiting code that is the pending movement's shelf, scanned once more; it stays in the queue. Undefined
    * if there is none, or the movement can't be added by a scan: it was sent before, its quantity has to be confirmed or
@@ -538,7 +601,6 @@ export class MovementRecorder {
       line,
       name: '',
       amount: scanned || entered,
-      isTypedFirst: !!typed,
       shelf: pickedLine && picked!.shelf,
     };
     return this.input.setPendingMovement(movement, picked);

@@ -33,8 +33,6 @@ export interface PendingMovement {
   amount: string;
   /** What earlier scans of the product have counted. A number that is typed now is added to it. */
   earlier?: string;
-  /** Its quantity was typed before its code. So the next number can be that of the next scan. */
-  isTypedFirst?: boolean;
   /** The quantity is proposed: nobody has entered or counted it. */
   proposed?: boolean;
   /** The quantity is unusually large, and the user was asked to confirm it. */

@@ -165,14 +165,20 @@ export function addCodeTarget(target: CodeTarget): () => void {
   };
 }
 
+/** Asks the user about something that isn't finished. `goesOn`: the screen's record stays open. */
+type AskBeforeLeaving = (goesOn: boolean) => void;
 /** What has to be asked when the user saves or leaves a screen, by the object that the question is about. */
-const openQuestions = new Map<object, { screen: string | undefined; ask: () => void }>();
+const openQuestions = new Map<object, { screen: string | undefined; ask: AskBeforeLeaving }>();
 
 /**
  * Makes `enterTypedCode` call `ask` on this screen, until the returned function is called. Another call for the same
  * `subject` replaces the one before.
  */
-export function askBeforeLeaving(subject: object, screen: string | undefined, ask: () => void): () => void {
+export function askBeforeLeaving(
+  subject: object,
+  screen: string | undefined,
+  ask: AskBeforeLeaving,
+): () => void {
   const question = { screen, ask };
   openQuestions.set(subject, question);
   return () => {
@@ -182,13 +188,13 @@ export function askBeforeLeaving(subject: object, screen: string | undefined, as
 
 /**
  * Enters what stands unfinished in the front screen's code field, because the user saves or leaves. Then he can be asked
- * about numbers, so wait for the answer.
+ * about numbers, so wait for the answer. `goesOn`: he only stores a part of the record, which stays open.
  */
-export function enterTypedCode(): void {
+export function enterTypedCode({ goesOn = false } = {}): void {
   findFrontTarget(({ ownsKeysOf }) => !ownsKeysOf)?.keys.finishInput();
   runAfterNumberAnswer(() => {
     for (const { screen, ask } of openQuestions.values())
-      if (screen === navigation.currentComponentId()) ask();
+      if (screen === navigation.currentComponentId()) ask(goesOn);
   }, true);
 }
 
