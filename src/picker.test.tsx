@@ -101,7 +101,17 @@ const barcodes = (count: number): string[] =>
 /** The label of a bag of 2 kg. */
 const BAG = '2700042020001';
 /** Codes of all kinds: shop codes, some without a check digit, boxes, a company's own of 3 to 6 characters, lots. */
-const ANY = ['8690123456785', '96385074', '8690123456', '18690123456782', '510317', '10042', 'K42', '240115'];
+const ANY = [
+  '8690123456785',
+  '96385074',
+  '8690123456',
+  '18690123456782',
+  '510317',
+  '10042',
+  'K42',
+  '240115',
+  '207',
+];
 
 const sumOf = (rows: readonly any[], name: string, many: string) => {
   const all = new Map<string, string>();
@@ -403,11 +413,20 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
   const scan = async (code: string, isByHand = false) => {
     // Sometimes his other hand has just typed the last digit. Before he types a code, he has to read it.
     if (isByHand) await look(600, 4000);
-    else await pass((/^\d{1,4}$/.test(input.keys.text) ? 200 : 320) + integerBelow(500));
+    else {
+      const isBehindNumber = /^\d{1,4}$/.test(input.keys.text) && !input.keys.isScanned;
+      await pass((isBehindNumber ? 200 : 320) + integerBelow(500));
+    }
     if (isByHand || habits.hasSlowScanner) {
       areCodes.set(code, true);
-      if (isByHand) await typeKeys(code);
-      else for (const key of code) await press(key, 55, 80);
+      // Whoever reads a long code from a bad label looks up in between.
+      const readsUpTo = chance(0.3) ? 1 + integerBelow(code.length - 1) : code.length;
+      if (isByHand) await typeKeys(code.slice(0, readsUpTo));
+      if (isByHand && readsUpTo < code.length) {
+        await look(500, 3500);
+        await typeKeys(code.slice(readsUpTo));
+      }
+      if (!isByHand) for (const key of code) await press(key, 55, 80);
       await press('Enter', 55, 80);
       if (isByHand) await look(300, 2000);
       return;

@@ -74,9 +74,10 @@ export class QuantityOfLastCode implements LastCode {
   }
 
   setLastQuantity(quantity: string): () => void {
-    const { mode, code, before } = this.last!;
+    const { mode, code } = this.last!;
     const setCode = (changed: CollectedCode) => {
-      const rows = this.collected.get().flatMap(one => (one === this.last!.row ? (before ?? []) : one));
+      const { row, before } = this.last!;
+      const rows = this.collected.get().flatMap(one => (one === row ? (before ?? []) : one));
       this.collected.set(rows);
       this.collect(mode, changed);
     };

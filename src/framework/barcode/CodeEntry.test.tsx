@@ -398,6 +398,53 @@ test.each<[parts: string[], answer: string, log: string[]]>([
   expect(log).toEqual(expected);
 });
 
+test.each<[what: string, keys: Keys[], answer: string | undefined, log: string[]]>([
+  [
+    'a decimal number',
+    [
+      ['0,62', HAND],
+      ['207\n', HAND, LONG],
+    ],
+    '207 Kod: Mal',
+    [TEA, '= 0.62', '207'],
+  ],
+  [
+    'a number just before it',
+    [
+      ['5', HAND],
+      ['207\n', HAND, 700],
+    ],
+    '5 + 207 Miktar + Kod',
+    [TEA, '= 5', '207'],
+  ],
+  [
+    'a number and its own first digits',
+    [
+      ['6', HAND],
+      ['20', HAND, LONG],
+      ['7\n', HAND, LONG],
+    ],
+    '207 Kod',
+    [TEA, '= 6', '= 20', 'not 20', '207'],
+  ],
+  [
+    'a number and its own first digits, which the server can tell',
+    [
+      ['6', HAND],
+      ['869', HAND, LONG],
+      ['0000000012\n', HAND, LONG],
+    ],
+    undefined,
+    [TEA, '= 6', '= 869', 'not 869', RICE],
+  ],
+])('a code that is typed behind %s leaves the quantity before it', async (_, keys, said, expected) => {
+  known = ['207', RICE];
+  await press(`${TEA}\n`, SCANNER);
+  for (const part of keys) await press(...part);
+  if (said) await answer(said);
+  expect(log).toEqual(expected);
+});
+
 test('without an answer of the server the user says whether digits are a code', async () => {
   known = undefined;
   await press(`${TEA}\n`, SCANNER);

@@ -13,13 +13,13 @@ import { parseLikeField, possibleMeanings } from '@/ui/fields/numberTyping';
 import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import {
-  askForReading,
   type CodeKindInfo,
   fetchIsKnown,
   fetchProductText,
   pickReading,
   type Reading,
   readingsWithNumber,
+  textsOfReading,
 } from './codeReadings';
 import { rememberAsConfirmed } from './largeQuantities';
 import {
@@ -77,25 +77,27 @@ interface CodeInputOptions {
   takeCode: (code: string, quantity: string) => boolean;
 }
 
-/** A number that was typed and ended, as long as no code has followed it. */
-interface EndedNumber {
+/** A text that was typed by hand. */
+interface TypedText {
   text: string;
+  /** The return key has ended it, so it can't be the beginning of a longer code. */
+  hasReturnKey?: boolean;
+  /** Where pauses suggest that a number at its beginning ends. */
+  numberEnds?: readonly number[];
+}
+
+/** A number that was typed and ended, as long as no code has followed it. */
+interface EndedNumber extends TypedText {
   owner: NumberOwner;
   takeBack: () => void;
-  /** The return key has ended it, so it can't be the beginning of a longer code. */
-  isComplete: boolean;
   /** The number before it, unless that was complete: both can be parts of one code, typed with a pause. */
   previous?: EndedNumber;
 }
 
-/** Returns all that was typed without the return key, up to this number. "" if there is none. */
-const typedUpTo = (number: EndedNumber | undefined): string =>
-  number ? typedUpTo(number.previous) + number.text : '';
-
-/** Takes back this number, and those before it that can be parts of the same code. */
-function takeBackAll(number: EndedNumber | undefined): void {
-  number?.takeBack();
-  if (number?.previous) takeBackAll(number.previous);
+/** A reading whose code can begin with numbers that only a pause has ended. */
+interface TypedReading extends Reading {
+  /** The newest first. */
+  firstDigits?: readonly EndedNumber[];
 }
 
 /** After so long without a key a typed number is complete. */
@@ -224,10 +226,17 @@ export class CodeInput implements KeyListener {
     this.onTyping(text, true);
   }
 
-  onTyped(text: string, hasReturnKey: boolean, numberEnds: readonly number[] = []): void {
+  onTyped(
+    text: string,
+    hasReturnKey: boolean,
+    numberEnds: readonly number[] = [],
+    isShortScan = false,
+  ): void {
     clearTimeout(this.endTimer);
     this.showText('');
-    this.inTurn(() => this.takeTyped(text, hasReturnKey, numberEnds));
+    this.inTurn(() =>
+      isShortScan ? this.takeShortScan(text) : this.takeTyped({ text, hasReturnKey, numberEnds }),
+    );
   }
 
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
@@ -235,7 +244,7 @@ export class CodeInput implements KeyListener {
     this.showText('');
     if (unclearDigits) this.inTurn(() => this.takeUnclearScan(code, typedBefore, unclearDigits));
     else {
-      if (typedBefore) this.inTurn(() => this.takeTyped(typedBefore));
+      if (typedBefore) this.inTurn(() => this.takeTyped({ text: typedBefore }));
       this.inTurn(() => this.takeCode(code, true));
     }
   }
@@ -248,73 +257,106 @@ export class CodeInput implements KeyListener {
   }
 
   /** Takes a typed text as a number or a code. An empty one with the return key belongs to the number before it. */
-  private takeTyped(
-    text: string,
-    hasReturnKey = false,
-    numberEnds: readonly number[] = [],
-  ): Promise<boolean> | undefined {
+  private takeTyped(typed: TypedText): Promise<boolean> | undefined {
+    const { text, hasReturnKey } = typed;
     if (!text.trim()) return hasReturnKey ? this.reconsiderNumber() : undefined;
     if ((this.options.isKeyboardOpen && hasReturnKey) || !this.ownerOf(text))
-      return this.takeTypedCode(text, numberEnds);
-    return hasReturnKey ? this.takeNumberOrCode(text) : this.endNumber(text, false);
+      return this.takeTypedCode(typed);
+    return hasReturnKey ? this.takeNumberOrCode(typed) : this.endNumber(typed);
   }
 
   private canBeCode(digits: string): boolean {
     return (this.options.hasShortCodes ? /^\d+$/ : /^\d{3,}$/).test(digits);
   }
 
+  /**
+   * Returns the codes that this text can be the end of: the numbers before it were ended by a pause, and can be their first
+   * digits, or a number with the first digits behind it.
+   */
+  private readingsWithFirstDigits(text: string): TypedReading[] {
+    const readings: TypedReading[] = [];
+    let earlier = this.endedNumber;
+    let [end, firstDigits]: [string, EndedNumber[]] = [text, []];
+    while (earlier && !earlier.hasReturnKey && /^\d+$/.test(earlier.text)) {
+      const { text: digits, numberEnds = [] } = earlier;
+      firstDigits = [...firstDigits, earlier];
+      for (const at of [...numberEnds.toReversed(), 0])
+        readings.push({ number: digits.slice(0, at), code: digits.slice(at) + end, firstDigits });
+      end = digits + end;
+      earlier = earlier.previous;
+    }
+    return readings;
+  }
+
   /** The return key can come when a pause has already ended the number before it: that can be a code, too. */
   private reconsiderNumber(): Promise<boolean> | undefined {
     const number = this.endedNumber;
-    if (!number || number.isComplete || !this.canBeCode(typedUpTo(number))) return undefined;
-    number.isComplete = true;
-    return this.askForCode(number.text, typedUpTo(number)).then(code => {
-      if (code === number.text) number.takeBack();
-      else if (code) takeBackAll(number);
-      if (code) this.takeCode(code, false);
-      return code !== undefined;
-    });
+    const readings = this.readingsWithFirstDigits('').filter(({ code }) => this.canBeCode(code));
+    if (number) number.hasReturnKey = true;
+    if (!readings.length) return undefined;
+    return this.askForReadingOf(number!.text, readings).then(reading =>
+      reading?.code ? this.takeReading(reading) : !!reading,
+    );
   }
 
   /** Takes digits with the return key. Returns false, and drops them, if the user closes the question what they are. */
-  private takeNumberOrCode(digits: string): Promise<boolean> | undefined {
-    const before = this.endedNumber?.isComplete ? undefined : this.endedNumber;
-    const whole = typedUpTo(before) + digits;
-    if (!this.canBeCode(whole)) return this.endNumber(digits, true);
-    return this.askForCode(digits, whole).then(async code => {
-      if (code === '') await this.endNumber(digits, true);
-      else if (code && code !== digits) takeBackAll(before);
-      if (code) this.takeCode(code, false);
-      return code !== undefined;
+  private takeNumberOrCode(typed: TypedText): Promise<boolean> | undefined {
+    const { text: digits, numberEnds = [] } = typed;
+    const readings = [
+      { number: '', code: digits },
+      ...readingsWithNumber(digits, numberEnds, one => !!this.ownerOf(one)),
+      ...this.readingsWithFirstDigits(digits),
+    ].filter(({ code }) => this.canBeCode(code));
+    if (!readings.length) return this.endNumber(typed);
+    return this.askForReadingOf(digits, readings).then(async reading => {
+      if (reading?.code) return this.takeReading(reading);
+      if (reading) await this.endNumber(typed);
+      return !!reading;
     });
   }
 
+  /** Takes one or two digits that a scanner can have typed: as a code if there is one, else as a number. */
+  private async takeShortScan(digits: string): Promise<boolean> {
+    const isCode = await (this.codeKind.describeCode ?? fetchProductText)(digits);
+    if (isCode) this.takeCode(digits, true);
+    else await this.takeTyped({ text: digits, hasReturnKey: true });
+    return true;
+  }
+
   /**
-   * Returns which code the user has typed: these digits, or the `whole` with what stood before them. "" if they are a
-   * number. Asks him where serials or lots are read, or if the server knows such a code or doesn't answer. Undefined if he
-   * closes the question.
+   * Returns what the user means by digits: one of the `readings` or, without a code, a number. Asks him where serials or
+   * lots are read, or if the server knows such a code or doesn't answer. Undefined if he closes the question.
    */
-  private async askForCode(digits: string, whole: string): Promise<string | undefined> {
+  private async askForReadingOf(
+    digits: string,
+    readings: readonly TypedReading[],
+  ): Promise<TypedReading | undefined> {
     const { numberLabel, describeCode = fetchProductText } = this.codeKind;
-    const codes: [code: string, label: string][] = [];
-    if (this.canBeCode(digits)) {
-      const label = numberLabel ?? (await describeCode(digits)) ?? translate._('Kod');
-      if (label) codes.push([digits, label]);
-    }
-    if (whole !== digits && (await fetchIsKnown(whole, this.codeKind)))
-      codes.push([whole, numberLabel ?? translate._('Kod')]);
-    if (!codes.length) return '';
-    const chosen = await pickTypedMeaning([[digits, translate._('Miktar')], ...codes]);
+    const labelOf = async ({ code }: Reading, at: number) => {
+      // A new serial or lot needn't be known.
+      if (numberLabel && !at) return numberLabel;
+      if (code === digits) return (await describeCode(digits)) ?? translate._('Kod');
+      return (await fetchIsKnown(code, this.codeKind)) ? (numberLabel ?? translate._('Kod')) : '';
+    };
+    const labels = await Promise.all(readings.map(labelOf));
+    const codes = readings.filter((_, at) => labels[at]);
+    const number = { number: digits, code: '' };
+    if (!codes.length) return number;
+    const chosen = await pickTypedMeaning([
+      [digits, translate._('Miktar')],
+      ...codes.map(reading => textsOfReading(reading, labels[readings.indexOf(reading)]!)),
+    ]);
     if (chosen === 0) rememberAsConfirmed(digits);
-    return chosen === 0 ? '' : codes[(chosen ?? 0) - 1]?.[0];
+    return [number, ...codes][chosen ?? -1];
   }
 
   /** Gives a finished number to the code that it belongs to, at once if nothing has to be asked. */
-  private endNumber(text: string, isComplete: boolean): Promise<boolean> | undefined {
+  private endNumber(typed: TypedText): Promise<boolean> | undefined {
+    const { text } = typed;
     const owner = this.ownerOf(text);
     const meanings = possibleMeanings(text, this.numberRules);
-    if (!owner || owner === 'ask' || meanings) return this.askAndEndNumber(text, meanings, isComplete);
-    this.giveNumber(text, parseLikeField(text, this.numberRules)!, owner, isComplete);
+    if (!owner || owner === 'ask' || meanings) return this.askAndEndNumber(typed, meanings);
+    this.giveNumber(typed, parseLikeField(text, this.numberRules)!, owner);
     return undefined;
   }
 
@@ -322,11 +364,8 @@ export class CodeInput implements KeyListener {
    * Does the same after asking the user what he means by a number such as "12.500", and whose it is. Returns false, and
    * drops the number, if he closes the first question.
    */
-  private async askAndEndNumber(
-    text: string,
-    meanings: [string, string] | undefined,
-    isComplete: boolean,
-  ): Promise<boolean> {
+  private async askAndEndNumber(typed: TypedText, meanings: [string, string] | undefined): Promise<boolean> {
+    const { text } = typed;
     const quantity = meanings ? await pickIntendedQuantity(meanings) : parseLikeField(text, this.numberRules);
     if (quantity === undefined) return false;
     if (meanings) rememberAsConfirmed(quantity);
@@ -334,7 +373,7 @@ export class CodeInput implements KeyListener {
     const owner = this.ownerOf(text);
     // The code before it was removed meanwhile, and the next one can't have a quantity.
     if (!owner) showQuantityRefused(text);
-    else this.giveNumber(text, quantity, owner === 'ask' ? await this.askForOwner(text) : owner, isComplete);
+    else this.giveNumber(typed, quantity, owner === 'ask' ? await this.askForOwner(text) : owner);
     return true;
   }
 
@@ -348,17 +387,20 @@ export class CodeInput implements KeyListener {
     return owner ?? 'last';
   }
 
-  private giveNumber(text: string, quantity: string, owner: NumberOwner, isComplete: boolean): void {
+  private giveNumber(typed: TypedText, quantity: string, owner: NumberOwner): void {
     const { last, next } = this.options;
     const takeBack =
       owner === 'last' ? last!.setLastQuantity(quantity) : this.setNextQuantity(next!, quantity);
     const { reopenedNumber, endedNumber } = this;
     this.endedNumber = {
-      text,
+      ...typed,
       owner,
-      isComplete,
       takeBack: reopenedNumber?.takeBack ?? takeBack,
-      previous: reopenedNumber ? reopenedNumber.previous : endedNumber?.isComplete ? undefined : endedNumber,
+      previous: reopenedNumber
+        ? reopenedNumber.previous
+        : endedNumber?.hasReturnKey
+          ? undefined
+          : endedNumber,
     };
     this.reopenedNumber = undefined;
   }
@@ -410,52 +452,58 @@ export class CodeInput implements KeyListener {
   }
 
   /** Takes a typed text as a code, perhaps with a number before it ("3 8690…"). */
-  private takeTypedCode(text: string, numberEnds: readonly number[]): Promise<boolean> | undefined {
-    const { endedNumber } = this;
+  private takeTypedCode({ text, numberEnds = [] }: TypedText): Promise<boolean> | undefined {
     const [, number = '', code = ''] = /^(\S+\s+)(\S.*)$/s.exec(text) ?? [];
     if (this.ownerOf(number)) return this.takeReading({ number, code });
     const whole: Reading = { number: '', code: text.trim() };
     const readings = readingsWithNumber(text, numberEnds, one => !!this.ownerOf(one));
-    if (readings.length) return this.takeMeantReading([whole, ...readings]);
-    if (endedNumber && !endedNumber.isComplete && /^\d/.test(text))
-      return this.takeCodeOrItsRest(whole.code, endedNumber);
-    return this.takeCode(text, false);
+    const longerReadings = /^\d/.test(text) ? this.readingsWithFirstDigits(whole.code) : [];
+    if (readings.length)
+      return this.takeMeantReading(
+        [whole, ...readings, ...longerReadings],
+        this.codeKind.numberLabel ? undefined : whole,
+      );
+    return longerReadings.length
+      ? this.takeCodeOrItsEnd(whole, longerReadings)
+      : this.takeCode(whole.code, false);
   }
 
   /**
    * Takes the one of several readings of a typed text whose code the server knows, after asking the user if it knows
-   * more than one. If it knows none, the whole text is the code, whose owner refuses it; but a new serial or lot needn't
-   * be known, so he is asked. Returns false, and puts the text back, if he closes the question.
+   * more than one. If it knows none, takes `otherwise`, whose owner refuses it; without that the user is asked, as the code
+   * can be new. Returns false, and puts the text back, if he closes the question.
    */
-  private async takeMeantReading(readings: readonly Reading[]): Promise<boolean> {
-    const [whole] = readings as [Reading];
-    const reading = await pickReading(readings, this.codeKind.numberLabel ? undefined : whole, this.codeKind);
+  private async takeMeantReading(
+    readings: readonly [whole: TypedReading, ...TypedReading[]],
+    otherwise?: TypedReading,
+  ): Promise<boolean> {
+    const reading = await pickReading(readings, otherwise, this.codeKind);
     if (!reading) {
-      this.putBack(whole.code);
+      this.putBack(readings[0].code);
       return false;
     }
     return this.takeReading(reading);
   }
 
-  private async takeReading({ number, code }: Reading, isScanned = false): Promise<boolean> {
-    const isAnswered = !number || (await this.takeTyped(number)) !== false;
+  private async takeReading(
+    { number, code, firstDigits = [] }: TypedReading,
+    isScanned = false,
+  ): Promise<boolean> {
+    for (const { takeBack } of firstDigits) takeBack();
+    const isAnswered = !number || (await this.takeTyped({ text: number })) !== false;
     this.takeCode(code, isScanned);
     return isAnswered;
   }
 
   /**
-   * Takes a code that was typed after a number which only a pause has ended. If the server doesn't know the code, that
-   * number can be its beginning, and the user is asked. Returns false, and puts the text back, if he closes the question.
+   * Takes a code that was typed after a number which only a pause has ended. If the server doesn't know the code, it can be
+   * the end of a longer one.
    */
-  private async takeCodeOrItsRest(code: string, number: EndedNumber): Promise<boolean> {
-    const rest: Reading = { number: number.text, code };
-    const whole: Reading = { number: '', code: typedUpTo(number) + code };
-    const isUnknown = (await fetchIsKnown(code, this.codeKind)) === false;
-    const reading = isUnknown ? await askForReading([rest, whole], this.codeKind) : rest;
-    if (reading === whole) takeBackAll(number);
-    if (reading) this.takeCode(reading.code, false);
-    else this.putBack(code);
-    return !!reading;
+  private async takeCodeOrItsEnd(whole: Reading, longerReadings: readonly TypedReading[]): Promise<boolean> {
+    if ((await fetchIsKnown(whole.code, this.codeKind)) === false)
+      return this.takeMeantReading([whole, ...longerReadings]);
+    this.takeCode(whole.code, false);
+    return true;
   }
 
   /**

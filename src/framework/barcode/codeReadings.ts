@@ -83,33 +83,26 @@ export function readingsWithNumber(
     .filter(({ number, code }) => isNumber(number) && POSSIBLE_CODE.test(code));
 }
 
-/** Asks the user which reading he means. Undefined if he closes the question. */
-export async function askForReading(
-  readings: readonly Reading[],
-  { numberLabel = translate._('Kod') }: CodeKindInfo,
-): Promise<Reading | undefined> {
-  const choices = readings.map(({ number, code }) =>
-    number
-      ? ([`${number.trim()} + ${code}`, `${translate._('Miktar')} + ${numberLabel}`] as const)
-      : ([code, numberLabel] as const),
-  );
-  return readings[(await pickTypedMeaning(choices)) ?? -1];
-}
+/** Returns the texts that a question shows of a reading. `label`: what its code is called. */
+export const textsOfReading = ({ number, code }: Reading, label: string): readonly [string, string] =>
+  number ? [`${number.trim()} + ${code}`, `${translate._('Miktar')} + ${label}`] : [code, label];
 
 /**
  * Returns the reading whose code the server knows. Asks the user if it knows more than one, or doesn't answer, and also if
  * it knows none and there is no `otherwise`. Undefined if he closes the question.
  */
-export async function pickReading(
-  readings: readonly Reading[],
-  otherwise: Reading | undefined,
+export async function pickReading<R extends Reading>(
+  readings: readonly R[],
+  otherwise: R | undefined,
   kind: CodeKindInfo,
-): Promise<Reading | undefined> {
+): Promise<R | undefined> {
   const areKnown = await Promise.all(readings.map(({ code }) => fetchIsKnown(code, kind)));
   const known = readings.filter((_, at) => areKnown[at]);
   if (known.length === 1) return known[0];
   // Without an answer a check digit has to do.
   const isCertain = !areKnown.includes(undefined) || (otherwise && isRetailBarcode(otherwise.code));
   if (!known.length && otherwise && isCertain) return otherwise;
-  return askForReading(known.length ? known : readings, kind);
+  const choices = known.length ? known : readings;
+  const { numberLabel = translate._('Kod') } = kind;
+  return choices[(await pickTypedMeaning(choices.map(one => textsOfReading(one, numberLabel)))) ?? -1];
 }

@@ -231,16 +231,26 @@ export class TypedKeys {
   }
 
   /**
+   * Returns whether a text that is too short for `scannedCode` was typed as fast as by a scanner, with the return key at
+   * this time. A hand's keys seem so, too, if a busy device reports them late.
+   */
+  isShortScan(returnedAt: number): boolean {
+    const { length } = this.text;
+    const isShort = length > 1 && length < MIN_SCAN_LENGTH && !this.runStart;
+    return isShort && returnedAt - this.runBeganAt <= SCANNER_KEY_MS * length;
+  }
+
+  /**
    * Returns the places in the text where a pause suggests that a number has ended and a code begins: a long one, or one
    * that is much longer than those within the code.
    */
   get numberEnds(): readonly number[] {
     const { text, pauses } = this;
     return Array.from(pauses.keys()).filter(at => {
-      if (text.length - at < MIN_SCAN_LENGTH) return false;
       const pause = pauses[at] ?? 0;
-      const isLong =
-        pause > MAX_SCAN_PAUSE_MS || pause > 2 * Math.max(0, ...pauses.slice(at + 1).filter(Boolean));
+      const laterPauses = pauses.slice(at + 1).filter(Boolean);
+      const isLonger = laterPauses.length >= MIN_SCAN_LENGTH - 1 && pause > 2 * Math.max(...laterPauses);
+      const isLong = pause > MAX_SCAN_PAUSE_MS || isLonger;
       return isLong && looksLikeQuantity(text.slice(0, at));
     });
   }
@@ -260,9 +270,9 @@ export interface KeyListener {
   onTyping(text: string, isByHand: boolean, isLeaving?: boolean): void;
   /**
    * Called when a text typed by hand is finished: by the return key, or because the user goes on. `numberEnds`:
-   * where pauses suggest that a number at its beginning ends.
+   * where pauses suggest that a number at its beginning ends. `isShortScan`: a scanner can have typed it.
    */
-  onTyped(text: string, hasReturnKey: boolean, numberEnds?: readonly number[]): void;
+  onTyped(text: string, hasReturnKey: boolean, numberEnds?: readonly number[], isShortScan?: boolean): void;
   /**
    * Called with a scanned code. `typedBefore`: what was typed by hand before it and not finished. Its last
    * `unclearDigits` can also belong to the code.
@@ -298,7 +308,7 @@ export class KeyStream {
    */
   pressKey(key: string, time: number, isHeld = false): void {
     if (key === 'Enter') {
-      this.finishInput(true);
+      this.finishInput(true, time);
       return;
     }
     this.finishScanAfterPause(time);
@@ -340,13 +350,14 @@ export class KeyStream {
 
   /**
    * Gives the text to the listener as scanned or typed, and empties it. An empty text is only reported after a return
-   * key.
+   * key. `returnedAt`: when that was pressed.
    */
-  finishInput(hasReturnKey = false): void {
+  finishInput(hasReturnKey = false, returnedAt = Number.POSITIVE_INFINITY): void {
     const { text, typedByHand, scannedCode, unclearDigits, numberEnds } = this.keys;
+    const isShortScan = this.keys.isShortScan(returnedAt);
     this.takeText();
     if (scannedCode) this.listener.onScanned(scannedCode, typedByHand, unclearDigits);
-    else if (text || hasReturnKey) this.listener.onTyped(text, hasReturnKey, numberEnds);
+    else if (text || hasReturnKey) this.listener.onTyped(text, hasReturnKey, numberEnds, isShortScan);
   }
 
   /** Returns the unfinished text and empties it, without telling the listener. */
