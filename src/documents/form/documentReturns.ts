@@ -1,4 +1,5 @@
 import { showWhileWaiting } from '@/core/infoPanel';
+import { toBigOrZero } from '@/core/numbers';
 import type { AnyDocumentLine } from '@/core/records/documents';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
@@ -11,6 +12,7 @@ import {
 import { appServices } from '@/framework/appServices';
 import { confirm } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
+import type { LineChange } from '@/framework/session/localRecord';
 import type { OpenDocument } from './openDocument';
 
 /** What an open return document does with the lines of earlier sales or purchases that the user selects for it. */
@@ -51,14 +53,13 @@ export class DocumentReturns {
   }
 
   /**
-   * Adds selected lines of earlier sales or purchases to the return, as `addReturnLines` does, and shows how many were
-   * added.
+   * Adds selected lines of earlier sales or purchases to the return, as `addReturnLines` does, shows how many were added,
+   * and returns them.
    */
-  async addSelected(rows: Row[]): Promise<void> {
+  async addSelected(rows: Row[]): Promise<LineChange<AnyDocumentLine>[]> {
     const { document } = this;
     this.selectedLines.push(...rows);
-    const added = await document.addInTurn(() => addReturnLines(document.context, rows, this.askForDetails));
-    document.highlightedLine.set(added.at(-1));
+    const added = await addReturnLines(document.context, rows, this.askForDetails);
     // The document may have got the exchange rate of the sale.
     document.refreshHeader();
     if (added.length)
@@ -66,6 +67,10 @@ export class DocumentReturns {
         `${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`,
         'Success',
       );
+    return added.flatMap(id => {
+      const line = document.session.findLine(id);
+      return line ? { id, line, addedQuantity: toBigOrZero(line.miktar) } : [];
+    });
   }
 
   /** Returns what `findReturnProblem` says of a line and the selected sold lines. */

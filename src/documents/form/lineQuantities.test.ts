@@ -1,4 +1,5 @@
 import type { Row } from '@/core/keys';
+import { navigation } from '@/core/navigation';
 import type { CodeKind } from '@/documents/scan/scannedCodes';
 import { appServices } from '@/framework/appServices';
 import { detailName, lineName } from '@/framework/session/lineInfo';
@@ -109,6 +110,47 @@ test('a quantity that is typed for goods that bring others along is theirs, not 
   ask.mockResolvedValue('Tamam');
   await document.leave();
 });
+
+test.each([
+  ['from a list', 'KRT-006', 'picks'],
+  ['with others that they bring along', 'OZL-EK', 'picks'],
+  ['among many barcodes', 'KRT-006', 'collects'],
+])(
+  'a quantity that is typed after goods were chosen %s is theirs, also before the server has answered',
+  async (_, code, way) => {
+    for (const isQuick of [false, true]) {
+      const { document, ask } = await openInCompany({
+        mod: 'New',
+        parameters: { sifType: 'FAT', sifTur: '3' },
+      });
+      ask.mockResolvedValue('Evet');
+      const { session, scanQueue, bulkEntry } = document;
+      const goods = demoCompany.findRow('scf_stokkart', 'stokkartkodu', code);
+      const choose = () => {
+        const list = jest.spyOn(navigation, 'openScreen');
+        if (way === 'picks') {
+          list.mockResolvedValue([{ ...goods, selectedMiktar: '1' }]);
+          return bulkEntry.selectProducts('Scf2300', {});
+        }
+        const rows = [{ no: goods.barkodu, miktar: '1' }];
+        list.mockResolvedValueOnce({ kind: 'multi_barcode', rows });
+        return bulkEntry.collectCodes('Toplu Barkod', { type: 'Barkod' });
+      };
+      scanQueue.add('multi_barcode', { no: '2000042000011' });
+      scanQueue.setLastQuantity('24');
+      if (!isQuick) await scanQueue.waitUntilSent();
+      const chosen = choose();
+      await (isQuick ? new Promise(process.nextTick) : chosen);
+      expect(scanQueue.lastCodeState).toBe('open');
+      scanQueue.setLastQuantity('6');
+      await chosen;
+      await scanQueue.waitUntilSent();
+      expect(session.lines.slice(0, 2).map(line => Number(line.miktar))).toEqual([24, 6]);
+      ask.mockResolvedValue('Tamam');
+      await document.leave();
+    }
+  },
+);
 
 test('a quantity that is typed for a size or a lot is its own, whatever else stands in its line', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });

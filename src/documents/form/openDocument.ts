@@ -1,7 +1,6 @@
 import { data } from '@/core/data';
 import { formatDayAndTime } from '@/core/days';
 import type { SifType } from '@/core/documentKinds';
-import { showWhileSending } from '@/core/infoPanel';
 import type { Key } from '@/core/keys';
 import { route, UNSAVED_QUESTION } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
@@ -34,6 +33,7 @@ import type { EntryFailure } from '@/framework/session/bulkEntry';
 import { confirm, showWarnings } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ReplayResult } from '@/framework/session/editReplay';
+import type { LineChange } from '@/framework/session/localRecord';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
 import type { SentRecord } from '@/framework/session/sentRecord';
 import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
@@ -358,23 +358,14 @@ export class OpenDocument extends SessionRecord<
   }
 
   /**
-   * Adds what the user has selected in a list of products, services or, for a return, sold lines, to the open document
-   * and highlights the last added line. Questions about them, such as for passive products, come first. Shows refusals.
+   * Adds what the user has selected in a list of products, services or, for a return, sold lines, to the open document.
+   * Questions about them, such as for passive products, come first. Shows refusals.
    */
-  async addSelectedRows(rows: Row[], listProps?: Row): Promise<void> {
+  protected addRows(rows: Row[], listProps?: Row): Promise<LineChange<AnyDocumentLine>[]> {
     if (listProps?.parameters?.isIade) return this.returns.addSelected(rows);
     this.overview.areLinesScanned = false;
-    this.highlightedLine.set(
-      await this.addInTurn(() => addPickedRows(this.context, rows, this.enabledProductInfo)),
-    );
+    return addPickedRows(this.context, rows, this.enabledProductInfo);
   }
-
-  /**
-   * Runs `add` after all changes that the user has made before, and returns its result. Meanwhile the info bar says
-   * that lines are being added.
-   */
-  addInTurn = <T>(add: () => Promise<T>): Promise<T> =>
-    showWhileSending(this.changeQueue.enqueue(nextTimestamp(), add), 'Satırlar ekleniyor ...');
 
   /**
    * Changes how much a scan has added to the document or, if scans check a delivery, how much it counts. `quantity`:

@@ -683,20 +683,24 @@ const lineOfPickedRow = (row: PickedRow): LineToAdd => ({
 
 /**
  * Adds products and services that were picked in a list to the open document, after asking about passive ones. Returns
- * the last added line; undefined if there is none. Shows refusals. `letUserCheckLine` is only called if one line was
- * added; if it returns false, that line is taken back.
+ * their lines, after those of extra materials; [] if there are none. Shows refusals. `letUserCheckLine` is only called if
+ * one line was added; if it returns false, that line is taken back.
  */
 export async function addPickedRows(
   context: DocumentContext,
   rows: Row[],
   letUserCheckLine?: ScanOptions['letUserCheckLine'],
-): Promise<LineId | undefined> {
+): Promise<LineChange<AnyDocumentLine>[]> {
   const { setup, app, session } = context;
   const confirmed: Row[] = [];
   for (const row of rows) if (await confirmPassiveProduct(setup, app, row)) confirmed.push(row);
-  if (!confirmed.length) return undefined;
+  if (!confirmed.length) return [];
+  await context.ensureSession();
+  const before = session.linesById();
   const added = await addLinesWithMaterials(context, confirmed.map(lineOfPickedRow));
   if (letUserCheckLine && added.length === 1 && !(await letUserCheckLine(added[0]!.id)))
     await takeBackAddition(context, added[0]!);
-  return added.findLast(({ id }) => session.findLine(id))?.id;
+  const isPicked = ({ line }: LineChange<AnyDocumentLine>) =>
+    Number(confirmed.some(row => sameKey(row._key, productOrServiceOf(line)._key)));
+  return session.linesChangedSince(before).sort((one, other) => isPicked(one) - isPicked(other));
 }

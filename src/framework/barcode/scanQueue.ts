@@ -64,6 +64,8 @@ export interface QueuedCode<Kind extends string = string> {
   readonly partly?: boolean;
   /** Quantity that the user has typed for it before it was stored. */
   readonly meant?: string;
+  /** Adds goods that weren't scanned, in place of the queue's sender. The queue's drafts don't contain such codes. */
+  readonly add?: () => Promise<void>;
 }
 
 /**
@@ -196,12 +198,28 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
    * failed until the user confirms it by `retry`.
    */
   add(kind: Kind, entry: ScanEntry): void {
+    this.append(this.withSendState({ id: nextTimestamp(), kind, entry, state: 'waiting' }));
+  }
+
+  /**
+   * Runs `add`, which adds goods that the user has chosen without a scan, after the codes before them, and returns its
+   * result. They count as a code that is read now: a quantity typed from now on belongs to the last entry that `add`
+   * writes into the log. `entry`: what is shown until then. `add` gets the time of this call.
+   */
+  async addWithoutScan<T>(kind: Kind, entry: ScanEntry, add: (chosenAt: number) => Promise<T>): Promise<T> {
+    const id = nextTimestamp();
+    const adding = new Promise<T>((resolve, reject) =>
+      this.append({ id, kind, entry, state: 'waiting', add: () => add(id).then(resolve, reject) }),
+    );
+    await Promise.allSettled([adding]);
+    await this.codes.until(() => !this.findCode(id));
+    return adding;
+  }
+
+  private append(scan: QueuedCode<Kind>): void {
     this.finishTyping();
-    this.lastScanId = nextTimestamp();
-    this.codes.set([
-      ...this.codes.get(),
-      this.withSendState({ id: this.lastScanId, kind, entry, state: 'waiting' }),
-    ]);
+    this.lastScanId = scan.id;
+    this.codes.set([...this.codes.get(), scan]);
     this.startSending();
   }
 
@@ -548,7 +566,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
       this.updateCode(nextToSend.id, { state: 'sending' });
       const { reloginNumber } = data;
       this.sendingId = nextToSend.id;
-      const result = await this.send(nextToSend.kind, [nextToSend.entry], nextToSend.id).catch(() => false);
+      const { id, kind, entry, add } = nextToSend;
+      const result = await (add ? add().then(() => true) : this.send(kind, [entry], id)).catch(() => false);
       if (result === true) {
         if (this.playsSound) void playBeep();
         this.completeCode(this.findCode(nextToSend.id)!);

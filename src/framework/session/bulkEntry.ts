@@ -1,7 +1,6 @@
 import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
-import { nextTimestamp } from '@/core/timestamp';
-import type { ScanFailure, ScanQueue } from '@/framework/barcode/scanQueue';
+import type { ScanEntry, ScanFailure, ScanQueue } from '@/framework/barcode/scanQueue';
 import type { OpenRecord } from './editContext';
 import type { LineId, Row } from './editingSession';
 
@@ -52,6 +51,7 @@ export class BulkEntry {
       draftWriter: { save(): void };
       scanQueue: ScanQueue<any>;
       enterCodes(kind: any, rows: Row[], line?: LineId): Promise<unknown>;
+      addWithoutScan<T>(kind: string, entry: ScanEntry, add: () => Promise<T>): Promise<T>;
       addSelectedRows(rows: Row[], opening?: Row): Promise<void>;
     },
   ) {}
@@ -112,7 +112,10 @@ export class BulkEntry {
       const codes = answer.rows.filter(row => !row.mayCountLabels);
       const enter = () => record.enterCodes(answer.kind, codes, line);
       const left = codes.length
-        ? codesLeftOf(await record.changeQueue.enqueue(nextTimestamp(), enter), codes)
+        ? codesLeftOf(
+            await record.addWithoutScan(answer.kind, { ...codes.at(-1), listed: true }, enter),
+            codes,
+          )
         : [];
       // Each of them can lead to a question, which the scan queue asks.
       for (const { no, miktar } of labels) record.scanQueue.add(answer.kind, { no, miktar });

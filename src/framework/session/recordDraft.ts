@@ -146,7 +146,7 @@ export class DraftWriter<H extends RecordDraft> {
     if (!hasPendingInput && !(before ? before.hadUnsavedChanges : record.hasUnsavedChanges)) return undefined;
     const sentCodes = new Set(log.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
     const waiting = codes
-      .filter(scan => !sentCodes.has(scan.entry) && !scan.partly)
+      .filter(scan => !sentCodes.has(scan.entry) && !scan.partly && !scan.add)
       .map(({ kind, entry, meant, leftOut, unsent }) => {
         const state = leftOut ? 'failed' : 'waiting';
         return { kind, entry, meant, leftOut, unsent: leftOut && unsent, state };

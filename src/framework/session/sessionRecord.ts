@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { showWhileSending } from '@/core/infoPanel';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { checkForNewDay, hasDayChanged } from '@/core/newDay';
@@ -34,12 +35,13 @@ import { DoubledCallGuard } from './doubledCalls';
 import { confirm, type EditContext, type OpenRecord, showRefusal } from './editContext';
 import { EditingSession, type LineId, type Row } from './editingSession';
 import type { ReplayResult } from './editReplay';
+import type { LineChange } from './localRecord';
 import { confirmMissingCodes } from './missingCodes';
 import { PendingLineEdits } from './pendingLineEdits';
 import { DraftWriter, editLogWithoutOpenQuestions, type RecordDraft } from './recordDraft';
 import { RecordRebuilder } from './recordRebuilder';
 import { SaveChecks } from './saveChecks';
-import { correctScannedQuantity } from './scanLog';
+import { correctScannedQuantity, describeAddition } from './scanLog';
 import { sendAndFinish } from './sendRecord';
 import { fetchSentRecord, type SentRecord } from './sentRecord';
 import type { SessionProtocol } from './sessionProtocol';
@@ -101,8 +103,11 @@ export abstract class SessionRecord<
     codes: Row[],
     line?: LineId,
   ): Promise<boolean | string | Pick<QueuedCode, 'reason'>>;
-  /** Adds rows that the user has selected in a list. `listProps`: what the list was opened with. */
-  abstract addSelectedRows(rows: Row[], listProps?: Row): Promise<void>;
+  /**
+   * Adds rows that the user has selected in a list, and returns the changed lines. The last one gets the quantity that he
+   * types next. `listProps`: what the list was opened with.
+   */
+  protected abstract addRows(rows: Row[], listProps?: Row): Promise<LineChange[]>;
   /** Message that these codes aren't in the record. */
   abstract readonly missingCodesText: string;
 
@@ -303,6 +308,29 @@ export abstract class SessionRecord<
     const entry = createScanEntry(BARCODE_MODE, code, '');
     if (entry) this.scanQueue.add(BARCODE_MODE.codeKind as Kind, entry);
   };
+
+  /**
+   * Adds rows that the user has selected in a list after all that he has entered before, and highlights the last line.
+   * They count as a scanned code. `listProps`: what the list was opened with.
+   */
+  async addSelectedRows(rows: Row[], listProps?: Row): Promise<void> {
+    const { aciklama, selectedMiktar } = rows.at(-1)!;
+    const add = async () => {
+      const changes = await this.addRows(rows, listProps);
+      for (const change of changes) this.scanQueue.writeLog(describeAddition(change));
+      if (changes.length) this.highlightedLine.set(changes.at(-1)!.id);
+    };
+    const adding = this.addWithoutScan(
+      BARCODE_MODE.codeKind as Kind,
+      { no: aciklama, miktar: selectedMiktar },
+      add,
+    );
+    await showWhileSending(adding, 'Satırlar ekleniyor ...');
+  }
+
+  /** Runs `add` as `ScanQueue.addWithoutScan` does, and after all changes that the user has made before. */
+  readonly addWithoutScan = <T>(kind: Kind, entry: ScanEntry, add: () => Promise<T>): Promise<T> =>
+    this.scanQueue.addWithoutScan(kind, entry, chosenAt => this.changeQueue.enqueue(chosenAt, add));
 
   private stepsBefore = 0;
   private hadEnded = false;

@@ -1,6 +1,4 @@
-import { showWhileSending } from '@/core/infoPanel';
 import type { ProductRow, ServiceItemRow } from '@/core/records/stock';
-import { nextTimestamp } from '@/core/timestamp';
 import { collectTexts } from '@/core/webservice';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import type { ScanFailure } from '@/framework/barcode/scanQueue';
@@ -8,6 +6,7 @@ import { sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import type { SelectedQuantity } from '@/framework/list/types';
 import { callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
+import type { LineChange } from '@/framework/session/localRecord';
 import { describeAddition } from '@/framework/session/scanLog';
 import type { OpenServiceForm } from './openServiceForm';
 
@@ -63,15 +62,13 @@ export type SelectedItem = Partial<ProductRow & ServiceItemRow> &
   };
 
 /**
- * Sends products and services that the user has selected in a list to the form, with their quantities, after all
- * earlier changes, and highlights the last new line. Shows a refusal; without an answer asks the user whether to try
- * again.
+ * Sends products and services that the user has selected in a list to the form, with their quantities, and returns the
+ * changed lines. Shows a refusal; without an answer asks the user whether to try again.
  */
-export async function addSelectedRows(
-  service: OpenServiceForm,
+export async function addSelectedItems(
+  { session, context }: OpenServiceForm,
   rows: readonly SelectedItem[],
-): Promise<void> {
-  const { session, context } = service;
+): Promise<LineChange[]> {
   const linesToAdd = rows.map(row => {
     const hasVariants = Number(row.ozelliksayisi) > 0;
     return {
@@ -83,10 +80,7 @@ export async function addSelectedRows(
     };
   });
   const before = session.linesById();
-  const add = () => callWithRetry(context, () => session.addLines(linesToAdd, before), session.wasCarriedOut);
-  const adding = service.changeQueue.enqueue(nextTimestamp(), add);
-  const outcome = await showWhileSending(adding, 'Satırlar ekleniyor ...');
-  showRefusal(context.app, outcome);
-  const changedLines = session.linesChangedSince(before);
-  if (changedLines.length) service.highlightedLine.set(changedLines.at(-1)!.id);
+  const add = () => session.addLines(linesToAdd, before);
+  showRefusal(context.app, await callWithRetry(context, add, session.wasCarriedOut));
+  return session.linesChangedSince(before);
 }

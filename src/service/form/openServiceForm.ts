@@ -30,6 +30,7 @@ import { type ConfirmationLine, collectConfirmationLines } from '@/framework/que
 import { type EditContext, removeLine, showWarnings } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ReplayResult } from '@/framework/session/editReplay';
+import type { LineChange } from '@/framework/session/localRecord';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
 import type { RecordDraft } from '@/framework/session/recordDraft';
 import { sendAndFinish } from '@/framework/session/sendRecord';
@@ -53,7 +54,7 @@ import {
 import { createFormDefinition } from './formDefinition';
 import { FormSignature, NOT_SAVED } from './formSignature';
 import { arrivalNow, formValuesOf, sendInitialValues, UPPER_OPERATION, valuesOfCopy } from './initialValues';
-import { addSelectedRows, enterCodes, type SelectedItem } from './material';
+import { addSelectedItems, enterCodes, type SelectedItem } from './material';
 import { serviceConfirmationRules } from './saveConfirmation';
 import { hasAddedMaterial, type ServiceSession, serviceSession } from './serviceSession';
 import { expectedRow, totalsOf } from './summary';
@@ -257,7 +258,7 @@ export class OpenServiceForm extends SessionRecord<
 
   enterCodes = (codeType: string, codes: Row[]): Promise<boolean | ScanFailure> =>
     enterCodes(this, codeType, codes);
-  addSelectedRows = (rows: readonly SelectedItem[]): Promise<void> => addSelectedRows(this, rows);
+  protected addRows = (rows: readonly SelectedItem[]): Promise<LineChange[]> => addSelectedItems(this, rows);
   deleteLine = (id: LineId): Promise<boolean> => removeLine(this.context, id);
 
   /**
