@@ -152,6 +152,23 @@ test.each([
   },
 );
 
+test.each([
+  ['is the picked product’s, with what was entered for it there', true, '', 2],
+  ['goes on waiting if nothing was picked', false, '5', 0],
+])('a quantity that waits for its code as a list is opened %s', async (_, isPicked, waiting, lines) => {
+  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scanQueue, bulkEntry } = document;
+  const rows = ['KRT-006', 'KRT-010'].map(code => demoCompany.findRow('scf_stokkart', 'stokkartkodu', code));
+  scanQueue.nextQuantity.value.set('5');
+  const list = jest.spyOn(navigation, 'openScreen').mockResolvedValue(isPicked ? rows : undefined);
+  await bulkEntry.selectProducts('Scf2300', {});
+  expect(list).toHaveBeenCalledWith('Scf2300', expect.objectContaining({ firstQuantity: '5' }));
+  expect([scanQueue.nextQuantity.value.get(), session.lines.length]).toEqual([waiting, lines]);
+  // Who types before the first code does so in the whole document.
+  expect(scanQueue.nextQuantity.isTypedFirst).toBe(isPicked);
+  await document.leave();
+});
+
 test('a quantity that is typed for a size or a lot is its own, whatever else stands in its line', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session, scanQueue } = document;

@@ -224,6 +224,17 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
+   * Call it when products are taken over from a list that has shown the quantity for the next code beside the first of
+   * them: it no longer waits.
+   */
+  useNextQuantity(): void {
+    const { nextQuantity, lastCodeState } = this;
+    if (!nextQuantity.value.get()) return;
+    nextQuantity.isTypedFirst ||= lastCodeState === 'none';
+    nextQuantity.value.set('');
+  }
+
+  /**
    * Puts codes of a stored draft before the present ones and sends them in the background, without asking. Those that
    * had failed aren't sent before `retry`.
    */

@@ -786,6 +786,22 @@ test.each([
   expect(keys()).toEqual(['K0']);
 });
 
+test('a quantity that was typed before the list was opened is that of one product, which the user sees there', async () => {
+  const [first, second, third] = rowsFrom(0, 3).map((row): Row => ({ ...row, ozelliksayisi: 0 })) as [
+    Row,
+    Row,
+    Row,
+  ];
+  const { list } = await open({}, { mode: 'pickMany', props: { isRowChange: true, firstQuantity: '5' } });
+  const quantities = () => list.state.selected.map(row => row.selectedMiktar);
+  // The first one was a slip of the finger.
+  for (const row of [first, first, second, third]) list.selection.toggle(row);
+  expect(quantities()).toEqual(['5', 1]);
+  list.selection.deselectAll([second, third]);
+  list.selection.selectAll([first, second]);
+  expect(quantities()).toEqual(['5', 1]);
+});
+
 test('a product found by the code on its box is picked as a box, unless the user has changed the unit', async () => {
   const goods: Row = { ...rowsFrom(0, 1)[0]!, ozelliksayisi: 0, anabirimkey: 'piece' };
   const scan = {

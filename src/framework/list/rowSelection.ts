@@ -28,20 +28,27 @@ export class RowSelection {
 
   has = (row: Row): boolean => this.selectedRows.some(one => this.idOf(one) === this.idOf(row));
 
-  /** Returns a copy of the row with its first quantity and unit. Doesn't select it. */
-  private createRow(row: Row): Row {
+  /**
+   * Returns a copy of the row with its first quantity and unit. Doesn't select it. The only selected row begins with the
+   * quantity that the user had typed before he opened the list.
+   */
+  private createRow(row: Row, others: Row[]): Row {
     const list = this.context();
-    return {
-      ...createSelectedRow(row, list.screenParams.props, this.selectedRows),
+    const { props } = list.screenParams;
+    const item = {
+      ...createSelectedRow(row, props, others),
       ...this.pick?.quantityWhenSelected?.(row, list),
     };
+    const isTypedFor = !!props.firstQuantity && !others.length && item.selectedMiktar !== undefined;
+    return isTypedFor ? { ...item, selectedMiktar: props.firstQuantity } : item;
   }
 
   /** Selects these rows beside the others. */
   selectAll(rows: readonly Row[]): void {
     const ids = new Set(this.selectedRows.map(this.idOf));
-    const added = rows.filter(row => !ids.has(this.idOf(row))).map(row => this.createRow(row));
-    this.observableState.change({ selected: [...this.selectedRows, ...added] });
+    const selected = [...this.selectedRows];
+    for (const row of rows) if (!ids.has(this.idOf(row))) selected.push(this.createRow(row, selected));
+    this.observableState.change({ selected });
   }
 
   deselectAll(rows: readonly Row[]): void {
@@ -61,7 +68,7 @@ export class RowSelection {
   }
 
   private add(row: Row): void {
-    const selectedRow = this.createRow(row);
+    const selectedRow = this.createRow(row, this.selectedRows);
     this.observableState.change({ selected: [...this.selectedRows, selectedRow] });
     void this.applyScannedQuantity(selectedRow);
   }

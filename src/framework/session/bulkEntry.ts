@@ -145,10 +145,14 @@ export class BulkEntry {
     const selection: ProductSelection = { screen, opening: listProps, rows };
     this.productSelection = selection;
     rows.watch(record.draftWriter.save);
-    const props = { ...listProps, screenName: screen, rows };
+    const firstQuantity = record.scanQueue.nextQuantity.value.get();
+    const props = { ...listProps, screenName: screen, rows, firstQuantity };
     const picked: Row[] | undefined = await record.context.app.openScreen(screen, props);
     selection.since = this.addLinesCount;
-    if (picked?.length) await record.addSelectedRows(picked, listProps);
+    if (picked?.length) {
+      record.scanQueue.useNextQuantity();
+      await record.addSelectedRows(picked, listProps);
+    }
     // The user may have started the next selection by now.
     if (this.productSelection !== selection || !navigation.isOpen(record.props.componentId)) return;
     this.productSelection = undefined;

@@ -238,7 +238,9 @@ export async function pickAndCountProducts(componentId: string, stocktake: OpenS
     isDepoSayim: true,
     paramsDefault: stocktake.productListParams,
     rows: stocktake.pickedProducts,
+    firstQuantity: stocktake.scans.nextQuantity.value.get(),
   });
+  if (rows?.length) stocktake.scans.useNextQuantity();
   const hasPassive = !!rows && stocktake.countPickedProducts(rows);
   if (navigation.isOpen(componentId)) stocktake.pickedProducts.set([]);
   if (hasPassive) await askUser({ type: 'Error', title: 'Uyarı!', text: PASSIVE_PRODUCTS });
