@@ -220,6 +220,32 @@ test('sizes that were being counted when the app was closed are there again, and
   await again.leave();
 });
 
+test.each([
+  ['is in the document', true],
+  ['was still on its way', false],
+])(
+  'a quantity that is typed after the app was closed is that of the last code, which %s',
+  async (_, isIn) => {
+    const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
+    const { document } = await openInCompany(props);
+    for (const no of ['2000042000011', '2000042000028']) {
+      if (!isIn) document.scanQueue.pause();
+      document.scanQueue.add('multi_barcode', { no });
+      await document.scanQueue.waitUntilSent();
+    }
+    document.scanQueue.nextQuantity.isTypedFirst = true;
+    await waitUntilStored(document);
+
+    const { document: again } = await openInCompany(props);
+    const { scanQueue, session } = again;
+    expect([scanQueue.lastCodeState, scanQueue.nextQuantity.isTypedFirst]).toEqual(['open', true]);
+    scanQueue.setLastQuantity('3');
+    await scanQueue.waitUntilSent();
+    expect(session.lines.map(({ miktar }) => Number(miktar))).toEqual([1, 3]);
+    await again.leave();
+  },
+);
+
 test('goods that were being picked in their list when the app was closed are there again, and come in once', async () => {
   const parameters = { sifType: 'FAT', sifTur: '3' };
   const row = { ...demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'KRT-006'), selectedMiktar: '132' };

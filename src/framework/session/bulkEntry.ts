@@ -111,11 +111,9 @@ export class BulkEntry {
       const labels = answer.rows.filter(row => row.mayCountLabels);
       const codes = answer.rows.filter(row => !row.mayCountLabels);
       const enter = () => record.enterCodes(answer.kind, codes, line);
+      const lastEntry = { ...codes.at(-1), listed: true };
       const left = codes.length
-        ? codesLeftOf(
-            await record.addWithoutScan(answer.kind, { ...codes.at(-1), listed: true }, enter),
-            codes,
-          )
+        ? codesLeftOf(await record.addWithoutScan(answer.kind, lastEntry, enter), codes)
         : [];
       // Each of them can lead to a question, which the scan queue asks.
       for (const { no, miktar } of labels) record.scanQueue.add(answer.kind, { no, miktar });

@@ -1,5 +1,5 @@
 import { type Day, today } from '@/core/days';
-import type { QueuedCode } from '@/framework/barcode/scanQueue';
+import type { QueuedCode, ScanLogEntry } from '@/framework/barcode/scanQueue';
 import type { Draft, DraftState, StoredDraft } from '@/framework/drafts/draft';
 import type { DraftInfo } from '@/framework/drafts/offerDrafts';
 import { isUnchangedSinceSent } from '@/framework/form/sentForm';
@@ -27,6 +27,10 @@ export interface RecordDraft extends DraftInfo, BulkEntryDraft {
   waiting: Omit<QueuedCode<any>, 'id'>[];
   /** The quantity that was typed for the next code. Missing in drafts of earlier releases. */
   nextQuantity?: string;
+  /** `NextQuantity.isTypedFirst` */
+  isTypedFirst?: boolean;
+  /** The newest entry of the scan log. Missing in drafts of earlier releases. */
+  lastScan?: ScanLogEntry;
   sent?: SentRecord;
   /** What the user saw of the lines and footer items that he had edited. Missing in drafts of earlier releases. */
   edited?: EditedItems;
@@ -162,6 +166,8 @@ export class DraftWriter<H extends RecordDraft> {
       unfit,
       waiting,
       nextQuantity: scanQueue.nextQuantity.value.get(),
+      isTypedFirst: scanQueue.nextQuantity.isTypedFirst,
+      lastScan: scanQueue.log.get().find(one => !one.isRemark),
       edited: before?.editedItems ?? session.editedItems,
       period: record.fiscalPeriod,
       ...(!record.storedKey && { begun: this.firstEditDay }),

@@ -314,7 +314,7 @@ export abstract class SessionRecord<
    * They count as a scanned code. `listProps`: what the list was opened with.
    */
   async addSelectedRows(rows: Row[], listProps?: Row): Promise<void> {
-    const { aciklama, selectedMiktar } = rows.at(-1)!;
+    const { aciklama, kartaciklama, selectedMiktar } = rows.at(-1)!;
     const add = async () => {
       const changes = await this.addRows(rows, listProps);
       for (const change of changes) this.scanQueue.writeLog(describeAddition(change));
@@ -322,7 +322,7 @@ export abstract class SessionRecord<
     };
     const adding = this.addWithoutScan(
       BARCODE_MODE.codeKind as Kind,
-      { no: aciklama, miktar: selectedMiktar },
+      { no: aciklama ?? kartaciklama ?? '', miktar: selectedMiktar },
       add,
     );
     await showWhileSending(adding, 'Satırlar ekleniyor ...');
@@ -443,12 +443,26 @@ export abstract class SessionRecord<
    * scanned codes that weren't in the record, which are sent in the background. Tells the user which values he has to
    * type again, as their fields couldn't accept them.
    */
-  private restorePendingInput({ halfTyped = {}, halfItem, unfit = [], waiting = [], nextQuantity }: H): void {
+  private restorePendingInput({ halfTyped = {}, halfItem, unfit = [], ...draft }: H): void {
     for (const [name, value] of Object.entries(halfTyped)) this.form?.setAsUser(name, value);
     if (unfit.length) this.app.showMessage([...unfit, translate._('Yazılmadı, yeniden girin.')], 'Warning');
-    this.scanQueue.restore(waiting);
-    this.scanQueue.nextQuantity.setIfEmpty(nextQuantity);
+    this.restoreScans(draft);
     if (halfItem) this.pendingLineEdits.restore(halfItem);
+  }
+
+  /** Sends a draft's codes. The code that was read last is so again, as the user may type its quantity now. */
+  private restoreScans({
+    waiting = [],
+    lastScan,
+    nextQuantity,
+    isTypedFirst = false,
+  }: Partial<RecordDraft>): void {
+    const { scanQueue, session } = this;
+    if (lastScan && session.findLine(lastScan.of as LineId)) scanQueue.log.set([lastScan]);
+    scanQueue.restore(waiting);
+    scanQueue.lastScanId = scanQueue.codes.get().findLast(({ entry }) => !entry.corrects)?.id ?? 0;
+    scanQueue.nextQuantity.setIfEmpty(nextQuantity);
+    scanQueue.nextQuantity.isTypedFirst = isTypedFirst;
   }
 
   // ---- saving -------------------------------------------------------------------------------------
