@@ -156,6 +156,23 @@ describe.each([1, 2])('in company %i', n => {
     expect(left()).toEqual([36, 3, 0]);
   });
 
+  test.each(['before', 'after'])(
+    'a device whose serial was scanned %s the first barcode has come: it stays when the scanned quantity is written',
+    async when => {
+      const { scan, deliver } = at(demo, { 'Siparişte Var': 'Kontrol' });
+      const [serial] = numbersOf('scf_seri_listele', 'OZL-SERI') as [string];
+      const invoice = await deliver('2', [codeOf(demo, 'OZL-SERI'), '1'], [pen, '6']);
+      const scanDevice = () => invoice.enterCodes('multi_serial', [{ no: serial, miktar: '1', turu: 'S' }]);
+      if (when === 'before') await scanDevice();
+      await scan(invoice, [pen, '5']);
+      if (when === 'after') await scanDevice();
+      expect(await counted(invoice)).toEqual([expect.stringMatching(/: 6 Adet kaydedilecek, 5 okutuldu/)]);
+      await writeRead(invoice);
+      expect([many(invoice).slice(0, 2), numbers(invoice)[0]]).toEqual([[1, 5], [`${serial} 1`]]);
+      await invoice.leave();
+    },
+  );
+
   test.each([
     ['what is over is sold, and given away only once', ['10', '38'], ['1', '0.01'], [[piece, '13']], [12, 1]],
     [

@@ -20,6 +20,7 @@ import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { callInLiveSession, callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import { CODES_FIELD } from '@/framework/session/editLog';
 import {
   detailName,
   type LineDetail,
@@ -44,8 +45,6 @@ export interface DeliveryCheck {
   checks: boolean;
   /** Scanned quantity in main units, by `countIdOf`. */
   read: Record<string, string>;
-  /** Quantity that had serials or lots before the check began, by goods. Nobody has scanned those here. */
-  had?: Record<string, string>;
   /**
    * Ordered quantity, by goods and by key of the order's line. Only for goods whose scanned quantity was written into
    * the document: what was left out can still come.
@@ -150,16 +149,33 @@ const quantitiesByNumber = (line?: AnyDocumentLine): Map<string, Big> =>
   );
 
 /**
+ * Returns the line's serials and lots that weren't scanned, typed or picked since the document was opened, with their
+ * quantities. Leaves out all that begin like a range of serials that was entered.
+ */
+function numbersNotEnteredHere({ session }: DocumentContext, line: AnyDocumentLine): Map<string, Big> {
+  const numbers = quantitiesByNumber(line);
+  if (!numbers.size) return numbers;
+  const codes: ScanEntry[] = session.editLogWithUnanswered.steps.flatMap(
+    ({ fields }) => fields[CODES_FIELD] ?? [],
+  );
+  const entered = new Set(codes.map(({ no }) => String(no).trim()));
+  const ranges = codes.flatMap(({ start }) => (start ? String(start).trim().replace(/\d+$/, '') : []));
+  return new Map(
+    [...numbers].filter(([no]) => !entered.has(no) && !ranges.some(beginning => no.startsWith(beginning))),
+  );
+}
+
+/**
  * Returns the serials and lots that the line came with, with their quantities, by number: those that it had when the
- * document was opened, or that a dispatch note or, on a return, the sale has brought. Empty for lines from an order,
- * whose numbers are only chosen here.
+ * document was opened, or that an order, a dispatch note or, on a return, the sale has brought.
  */
 function deliveredNumbersOf(context: DocumentContext, id: LineId, line: AnyDocumentLine): Map<string, Big> {
   const { setup, session } = context;
   const lineAtOpen = session.findLineAtOpen(id);
   if (cameWithDocument(context, id)) return quantitiesByNumber(lineAtOpen);
   if (hasRef(line._key_scf_irsaliye_kalemi)) return quantitiesByNumber(line);
-  if (!isReturn(context)) return new Map();
+  if (!isReturn(context))
+    return lineAtOpen ? quantitiesByNumber(lineAtOpen) : numbersNotEnteredHere(context, line);
   const link = returnedLineField(setup);
   const addedLines: Row[] = session.editLogWithUnanswered.steps.flatMap(
     ({ fields }) => fields[CARDS_FIELD] ?? [],
@@ -280,10 +296,7 @@ async function askIfCodesAdd(
   const text = `${sourceText(variants[0]!.line)} ${texts} ${unit} ${lineName(line)}\n${ask}`;
   const title = isFromOrder(variants[0]!.line) ? 'Siparişte Var' : 'Belgede Var';
   const answer = await context.app.askUser(title, text, ['Kontrol', 'Ekle'], 'Warning');
-  const had = Object.fromEntries(
-    [...expected].map(([goods, { numberedQuantity }]) => [goods, numberedQuantity.toFixed()]),
-  );
-  if (answer) context.deliveryCheck.set({ checks: answer === 'Kontrol', read: {}, had });
+  if (answer) context.deliveryCheck.set({ checks: answer === 'Kontrol', read: {} });
   return answer ? answer === 'Ekle' : undefined;
 }
 
@@ -316,11 +329,8 @@ const quantityScannedByNumber = (
  * Returns how much of the goods has come, in main units: what was scanned by barcode or by number, whichever is more.
  */
 function arrivedQuantity(context: DocumentContext, goods: string, expected: ExpectedGoods): Big {
-  const { had = {} } = context.deliveryCheck.get() ?? {};
   const scanned = scannedQuantity(context, { goods });
-  const byNumber = expected.numberedQuantity
-    .minus(toBigOrZero(had[goods]))
-    .plus(quantityScannedByNumber(context, goods, expected));
+  const byNumber = expected.numberedQuantity.plus(quantityScannedByNumber(context, goods, expected));
   return byNumber.gt(scanned) ? byNumber : scanned;
 }
 

@@ -205,10 +205,12 @@ test('freight that came with an order needn’t be scanned', async () => {
 });
 
 test('of checked cheese as much has come as its scanned lots contain', async () => {
-  const { context } = await start(
-    [line(cheese, '5', { _key_scf_siparis_kalemi: { _key: 6 }, ...lots('4') })],
-    {},
-  );
+  const ordered = { _key_scf_siparis_kalemi: { _key: 6 } };
+  const { context } = await start([line(cheese, '5', { ...ordered, m_seriler: [] })], {
+    scf_lot_listele: { result: [{ _key_kalemturu: 8, numarasi: 'PEY-3' }] },
+    tsifm_barkod_islem: { result: [line(cheese, '5', { ...ordered, ...lots('4') })] },
+  });
+  await addScannedCodes(context, 'multi_serial', [{ no: 'PEY-3', turu: 'L', miktar: '4' }]);
   context.deliveryCheck.set({ checks: true, read: {} });
   expect(unlike(context)).toEqual(['Peynir: 5 Adet kaydedilecek, 4 okutuldu']);
 });
