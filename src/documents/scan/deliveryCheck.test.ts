@@ -129,7 +129,7 @@ describe.each([1, 2])('in company %i', n => {
     await scan(invoice, [box, '6'], [piece, '12'], [lamp, '1']);
     expect(await counted(invoice)).toEqual([
       expect.stringMatching(/: 10 Koli kaydedilecek, 7 okutuldu \[Okutulanı Yaz\]$/),
-      expect.stringMatching(/: 4 Adet kaydedilecek, 0 okutuldu \[Okutulanı Yaz\]$/),
+      expect.stringMatching(/: 4 Adet kaydedilecek, 0 okutuldu \[Okutulmayanı Çıkar\]$/),
       expect.stringMatching(/: siparişte yok, 1 Adet kaydedilecek$/),
     ]);
     expect(await writeRead(invoice)).toEqual([
@@ -341,7 +341,7 @@ describe.each([1, 2])('in company %i', n => {
         [4.85, 4, 2],
         [
           expect.stringMatching(/: 4 Adet kaydedilecek, 3 okutuldu \[Okutulanı Yaz\]$/),
-          expect.stringMatching(/: 2 Adet kaydedilecek, 0 okutuldu \[Okutulanı Yaz\]$/),
+          expect.stringMatching(/: 2 Adet kaydedilecek, 0 okutuldu \[Okutulmayanı Çıkar\]$/),
         ],
       ]);
       expect(await writeRead(back)).toEqual([
@@ -392,7 +392,7 @@ describe.each([1, 2])('in company %i', n => {
       [
         expect.stringMatching(/: 15 Kilogram kaydedilecek, 4,85 okutuldu \[Okutulanı Yaz\]$/),
         expect.stringMatching(/: 3 Adet kaydedilecek, 1 okutuldu \[Okutulanı Yaz\]$/),
-        expect.stringMatching(/: 2 Adet kaydedilecek, 0 okutuldu \[Okutulanı Yaz\]$/),
+        expect.stringMatching(/: 2 Adet kaydedilecek, 0 okutuldu \[Okutulmayanı Çıkar\]$/),
       ],
     ]);
     await back.leave();

@@ -680,8 +680,9 @@ async function writeScannedQuantity(context: DocumentContext, goods: string): Pr
 
 /**
  * Returns the warnings for the question before a save: each product of which more or less was scanned than the document
- * has and, except on returns, products that nobody expected. A button there writes the scanned quantity into the
- * document; without it the document's own is saved. [] if nothing differs, or nothing was to be checked by scans.
+ * has and, except on returns, products that nobody expected. One button there writes the scanned quantities into
+ * the document, another one takes out what wasn't scanned at all; without them the document's own are saved. [] if
+ * nothing differs, or nothing was to be checked by scans.
  */
 export function warnOfDeliveryDifferences(context: DocumentContext): readonly RuleAnswer[] {
   // A return into which nothing was scanned has no answer to a question either.
@@ -696,7 +697,9 @@ export function warnOfDeliveryDifferences(context: DocumentContext): readonly Ru
     if (arrived.eq(expectedItem.quantity.round(6))) return [];
     const { unit, texts } = formatInOneUnit(expectedItem.line, expectedItem.quantity, arrived);
     const r = [expectedItem.name, `${texts[0]} ${unit}`.trim(), texts[1]!];
-    const writeAction = { text: 'Okutulanı Yaz', apply: () => writeScannedQuantity(context, goods) };
+    // Goods that weren't scanned at all may have no code, so they only go if the user says that of them.
+    const actionText = arrived.gt(0) ? 'Okutulanı Yaz' : 'Okutulmayanı Çıkar';
+    const writeAction = { text: actionText, apply: () => writeScannedQuantity(context, goods) };
     const written = quantityToWrite(context, goods, expectedItem);
     const text = [
       translate._('%s: %s kaydedilecek, %s okutuldu', { r }),
