@@ -379,6 +379,48 @@ describe.each([1, 2])('in company %i', n => {
     await back.leave();
   });
 
+  test.each([
+    ['as a barcode', 'multi_barcode'],
+    ['into its line', 'multi_serial'],
+  ] as const)(
+    'a returned device has come back if its serial is scanned %s, also after it was taken out',
+    async (_, kind) => {
+      const company = at(demo);
+      const [serial, other] = numbersOf('scf_seri_listele', 'OZL-SERI') as [string, string];
+      const sale = await company.open('FAT', '3');
+      for (const no of [serial, other])
+        await sale.enterCodes('multi_serial', [{ no, miktar: '1', turu: 'S' }]);
+      const back = await giveBack(company, sale, '8');
+      const [line] = back.session.state.lineIds;
+      const scanDevice = (no: string) =>
+        kind === 'multi_barcode'
+          ? back.enterCodes(kind, [{ no }])
+          : back.enterCodes(kind, [{ no, miktar: '1', turu: 'S' }], line);
+      expect(await scanDevice(serial)).toBe(true);
+      expect(await counted(back)).toEqual([expect.stringMatching(/: 2 \S+ kaydedilecek, 1 okutuldu/)]);
+      await writeRead(back);
+      expect([numbers(back), await counted(back)]).toEqual([[[`${serial} 1`]], []]);
+      expect(await scanDevice(other)).toBe(true);
+      expect(await scanDevice(other)).toBe(true);
+      expect([numbers(back), await counted(back)]).toEqual([[[`${serial} 1`, `${other} 1`]], []]);
+      await back.leave();
+    },
+  );
+
+  test('a device that was reserved in the order has come once it is scanned, in whichever mode', async () => {
+    const { scan, deliverAll } = at(demo, { 'Siparişte Var': 'Kontrol' });
+    const [serial, other] = numbersOf('scf_seri_listele', 'OZL-SERI') as [string, string];
+    const device = (no: string) => ({ no, miktar: '1', turu: 'S' });
+    const invoice = await deliverAll('2', async order => {
+      for (const no of [serial, other]) await order.enterCodes('multi_serial', [device(no)]);
+    });
+    await scan(invoice, [serial, '1']);
+    expect(await counted(invoice)).toEqual([expect.stringMatching(/: 2 \S+ kaydedilecek, 1 okutuldu/)]);
+    await invoice.enterCodes('multi_serial', [device(other)]);
+    expect([numbers(invoice)[0], await counted(invoice)]).toEqual([[`${serial} 1`, `${other} 1`], []]);
+    await invoice.leave();
+  });
+
   test('what was scanned before its sale was selected has come back, too', async () => {
     const company = at(demo, { 'Uyarı!': 'Evet' });
     const deal = await company.open('FAT', '3');

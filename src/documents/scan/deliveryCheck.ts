@@ -422,6 +422,26 @@ export async function correctCheckedQuantity(
 }
 
 /**
+ * Adds a serial again to the line that it came with. Doesn't ask the user, and the caller shows a refusal. Undefined if
+ * it is still there.
+ */
+async function restoreSerial(
+  context: DocumentContext,
+  { lines }: ExpectedGoods,
+  no: string,
+): Promise<CallOutcome<any> | undefined> {
+  const { session } = context;
+  if (lines.some(({ line }) => quantitiesByNumber(line).has(no))) return undefined;
+  const { id } = lines.find(one => deliveredNumbersOf(context, one.id, one.line).has(no))!;
+  const add = () => session.scanCodes('multi_serial', [{ no, miktar: '1', turu: 'S' }], id);
+  return callWithRetry(context, add, session.wasCarriedOut);
+}
+
+/** Finds the goods that came with this serial or lot, with their `goodsIdOf`. */
+const findGoodsWithNumber = (expected: Map<string, ExpectedGoods>, { no }: ScanEntry) =>
+  [...expected].find(([, { deliveredNumbers }]) => deliveredNumbers.has(String(no).trim()));
+
+/**
  * Returns whether a code such as "-1" takes goods out of a return that were selected for it. If any of them were
  * scanned, it takes back a scan.
  */
@@ -435,15 +455,14 @@ const removesSelected = (
 /**
  * Counts scanned serials and lots that the document's goods came with. A lot without a quantity counts as all that is
  * left of it. Before the first one asks the user, once for the document and never on returns, whether scans check or
- * add; if he leaves, it is in `failedCodes`.
+ * add; if he leaves, it is in `failedCodes`. A serial that was taken off its line comes back there.
  */
 export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
   const expected = expectedGoodsIn(context);
   for (const entry of rows) {
     const no = String(entry.no).trim();
-    const [goods, expectedItem] =
-      [...expected].find(([, { deliveredNumbers }]) => deliveredNumbers.has(no)) ?? [];
+    const [goods, expectedItem] = findGoodsWithNumber(expected, entry) ?? [];
     const isCheck = areScansChecks(context);
     const isAdded =
       !expectedItem ||
@@ -453,15 +472,24 @@ export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEn
     else if (isAdded === undefined) result.failedCodes.push({ entry });
     else {
       const of: CountedGoods = { goods: goods!, no, holds: '1' };
-      const left = expectedItem!.deliveredNumbers.get(no)!.minus(scannedQuantity(context, of));
+      const scanned = scannedQuantity(context, of);
+      const left = expectedItem!.deliveredNumbers.get(no)!.minus(scanned);
       const isSerial = productOrServiceOf(expectedItem!.line).takip === 'S';
-      const many = isSerial || entry.miktar === undefined ? left : toBigOrZero(entry.miktar);
+      const typed = entry.miktar === undefined ? left : toBigOrZero(entry.miktar);
+      const isTakenBack = typed.lt(0);
+      const ofSerial = isTakenBack ? scanned.times(-1) : left;
+      const many = isSerial ? ofSerial : typed;
+      const restored = isSerial && !isTakenBack ? await restoreSerial(context, expectedItem!, no) : undefined;
+      if (restored && restored.state !== 'done') {
+        result.failedCodes.push({ ...lookupFailure(restored), entry });
+        continue;
+      }
       result.logEntries.push({
         name: `${expectedItem!.name} ${no}`,
         detail: await addToCount(context, of, many),
         amount: many.toFixed(),
         unit: mainUnitName(expectedItem!.line),
-        of,
+        of: isSerial ? undefined : of,
       });
     }
   }
@@ -470,13 +498,16 @@ export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEn
 
 /**
  * Counts scanned barcodes whose goods are expected, on returns or if the user has said that scans check them. Only then
- * asks the server what each code is; asks the user nothing.
+ * asks the server what each code is; asks the user nothing. A serial or lot that the goods came with is checked as
+ * `checkSerialsAndLots` does it, unless it is also a barcode; without a quantity a lot counts one.
  */
 export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
   const { ordered } = context.deliveryCheck.get() ?? {};
-  let expected = areScansChecks(context) ? expectedGoodsIn(context) : new Map<string, ExpectedGoods>();
-  if (!expected.size && !ordered) return { ...result, codesToAdd: rows };
+  const all = expectedGoodsIn(context);
+  const numbers = new Set(rows.filter(entry => findGoodsWithNumber(all, entry)));
+  let expected = areScansChecks(context) ? all : new Map<string, ExpectedGoods>();
+  if (!expected.size && !ordered && !numbers.size) return { ...result, codesToAdd: rows };
   for (const entry of rows) {
     const args = { barkodtipi: 'BARKOD', barkodlist: [entry.no] };
     const answer = await context.app.callServer<BarcodeResult[]>(methods.barkodOku, args, { silent: true });
@@ -494,7 +525,14 @@ export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[])
     if (answer.state === 'unknown') result.failedCodes.push({ ...lookupFailure(answer), entry });
     else if (restored && restored.state !== 'done')
       result.failedCodes.push({ ...lookupFailure(restored), entry });
-    else if (!found || !expectedVariantsOf(expected, productKey).length || isOther)
+    else if (!found && numbers.has(entry)) {
+      const number = { ...entry, miktar: entry.miktar ?? '1' };
+      const { logEntries, codesToAdd, failedCodes } = await checkSerialsAndLots(context, [number]);
+      result.logEntries.push(...logEntries);
+      if (codesToAdd.length)
+        result.failedCodes.push({ reason: translate._('Bu bir barkod değil, seri ya da lot.'), entry });
+      else if (failedCodes.length) result.failedCodes.push({ ...failedCodes[0], entry });
+    } else if (!found || !expectedVariantsOf(expected, productKey).length || isOther)
       result.codesToAdd.push(entry);
     else if (!isThere) result.failedCodes.push({ reason: translate._('Siparişte bu varyant yok.'), entry });
     else {

@@ -475,8 +475,8 @@ export async function addScannedCodes(
 }
 
 /**
- * Counts the codes that check expected goods. Undefined if none of them can check anything: they belong to one line, or
- * are of a kind that never does.
+ * Counts the codes that check expected goods. Undefined if none of them can check anything: they are of a kind that
+ * never does, or belong to one line. There only serials do, as more can be added of a lot that the line has.
  */
 async function checkExpectedGoods(
   context: DocumentContext,
@@ -484,7 +484,7 @@ async function checkExpectedGoods(
   rows: ScanEntry[],
   line?: LineId,
 ): Promise<CheckResult | undefined> {
-  if (line !== undefined) return undefined;
+  if (line !== undefined && rows.some(({ turu }) => turu !== 'S')) return undefined;
   if (kind === 'multi_barcode') return checkBarcodes(context, rows);
   return kind === 'multi_serial' ? checkSerialsAndLots(context, rows) : undefined;
 }
