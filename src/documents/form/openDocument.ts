@@ -33,6 +33,7 @@ import type { EntryFailure } from '@/framework/session/bulkEntry';
 import { confirm, showWarnings } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ReplayResult } from '@/framework/session/editReplay';
+import { lineDetails, productOrServiceOf } from '@/framework/session/lineInfo';
 import type { LineChange } from '@/framework/session/localRecord';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
 import type { SentRecord } from '@/framework/session/sentRecord';
@@ -348,6 +349,7 @@ export class OpenDocument extends SessionRecord<
       const text = String(entry.no ?? `${entry.start} – ${entry.end}`);
       scanQueue.restore([{ kind, entry, text, state: 'failed', reason: scanned.missingText, partly: true }]);
     }
+    if (line !== undefined) this.forgetRefusedSerials();
     const refused = scanned.refusedCodes ?? [];
     // The queue doesn't know lines. The codes are copied, as the draft leaves out those that were sent.
     if (line !== undefined && refused.length)
@@ -355,6 +357,16 @@ export class OpenDocument extends SessionRecord<
     scanQueue.restore(refused.map(one => ({ kind, ...one, state: 'failed' })));
     const { isAccepted, reason, isLoginLost, unsent } = scanned;
     return isAccepted || { reason, isLoginLost, unsent };
+  }
+
+  /** Takes serials out of the scan queue that were refused there and have got onto a line in another way. */
+  private forgetRefusedSerials(): void {
+    const { session, scanQueue } = this;
+    const serials = session.lines.flatMap(line =>
+      productOrServiceOf(line).takip === 'S' ? lineDetails(line).map(({ name }) => name) : [],
+    );
+    for (const scan of scanQueue.retryableCodes)
+      if (serials.includes(codeTextOf(scan))) scanQueue.remove(scan.id);
   }
 
   /**

@@ -407,6 +407,20 @@ describe.each([1, 2])('in company %i', n => {
     },
   );
 
+  test('a purchased device whose serial was refused on the bar isn’t missing once it is entered on its line', async () => {
+    const { open, scan } = at(demo);
+    const purchase = await open('FAT', '1');
+    await scan(purchase, [codeOf(demo, 'OZL-SERI'), '1']);
+    const devices = ['NEW-1', 'NEW-2'].map(no => ({ no, miktar: '1', turu: 'S' }));
+    for (const device of devices) purchase.scanQueue.add('multi_serial', device);
+    await purchase.scanQueue.waitUntilSent();
+    const missing = () => purchase.scanQueue.failedCodes.map(({ entry }) => entry.no);
+    expect(missing()).toEqual(['NEW-1', 'NEW-2']);
+    await purchase.enterCodes('multi_serial', [{ ...devices[0] }], purchase.session.state.lineIds[0]);
+    expect([numbers(purchase), missing()]).toEqual([[['NEW-1 1']], ['NEW-2']]);
+    await purchase.leave();
+  });
+
   test('a device that was reserved in the order has come once it is scanned, in whichever mode', async () => {
     const { scan, deliverAll } = at(demo, { 'Siparişte Var': 'Kontrol' });
     const [serial, other] = numbersOf('scf_seri_listele', 'OZL-SERI') as [string, string];

@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { webservice } from '@/core/webservice';
+import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { BarcodeBar } from './BarcodeBar';
 import { numberHabit } from './numberOwner';
 import { type ScanEntry, ScanQueue } from './scanQueue';
@@ -61,3 +62,30 @@ test.each([
     expect(queue.codes.get()).toMatchObject([{ entry: { no: '8690000000012' }, meant: '36' }]);
   },
 );
+
+test('what is scanned while a mode is refused was meant for that mode, and only that', async () => {
+  jest
+    .spyOn(webservice, 'call')
+    .mockResolvedValue({ state: 'done', reply: { code: 200, result: [] } } as any);
+  const queue = new ScanQueue(async () => new Promise(() => {}));
+  await render(
+    <DialogHost>
+      <BarcodeBar queue={queue} refuseMode={key => (key === '123S' ? 'Kaleme dokunun.' : undefined)} />
+    </DialogHost>,
+  );
+  const read = async (code: string) => {
+    const field = screen.getByTestId(/^(barkod|seri)-input$/, { includeHiddenElements: true });
+    await fireEvent.changeText(field, code);
+    await fireEvent(field, 'submitEditing', {});
+  };
+  await fireEvent.press(screen.getByTestId('barkod-turu-degistir'));
+  await fireEvent.press(await screen.findByText('Seri'));
+  await screen.findByText('Kaleme dokunun.');
+  await read('UP7A003');
+  await fireEvent.press(screen.getByText('Tamam'));
+  await read('8690000000012');
+  expect(queue.codes.get()).toMatchObject([
+    { kind: 'multi_serial', entry: { no: 'UP7A003', turu: 'S' } },
+    { kind: 'multi_barcode', entry: { no: '8690000000012' } },
+  ]);
+});

@@ -136,7 +136,9 @@ export function BarcodeBar({
   const offersDefinitions = p.offersDefinitions ?? offeredModes.length > 1;
   const [chosen, setMode] = useState(initialMode);
   const chosenMode = offeredModes.find(one => one.key === chosen) ?? first;
-  const mode = offeredModes.find(one => one.key === p.nextMode) ?? chosenMode;
+  /** The mode that can't be chosen, while the user is told why: what he scans meanwhile is meant for it. */
+  const [refusedMode, setRefusedMode] = useState<string>();
+  const mode = offeredModes.find(one => one.key === (refusedMode ?? p.nextMode)) ?? chosenMode;
   // Codes scanned before the definition's name has been fetched already use it.
   const beginsWithDefinition =
     offersDefinitions && !!initialMode && !offeredModes.some(one => one.key === initialMode);
@@ -193,7 +195,12 @@ export function BarcodeBar({
     ]);
     if (!choice) return;
     const refusal = p.refuseMode?.(choice.key);
-    if (refusal) return void askUser({ type: 'Information', title: 'Uyarı!', text: refusal });
+    if (refusal) {
+      setRefusedMode(choice.key);
+      await askUser({ type: 'Information', title: 'Uyarı!', text: refusal });
+      setRefusedMode(undefined);
+      return;
+    }
     const chosen = definitions.find(one => one.key === choice.key);
     setMode(choice.key);
     p.onCodeKindChange?.((offeredModes.find(one => one.key === choice.key) ?? first).codeKind);
@@ -307,7 +314,7 @@ export function BarcodeBar({
             last={p.last ?? (p.showsLog ? queue : undefined)}
             isLastInHand={!!p.nextMode && mode.turu === 'L'}
             onCode={(code, quantity) => {
-              const scan = createScanEntry(mode, code, quantity, definition?.key);
+              const scan = createScanEntry(mode, code, quantity, refusedMode ? undefined : definition?.key);
               if (scan) queue.add(mode.codeKind, scan);
               return !!scan;
             }}
