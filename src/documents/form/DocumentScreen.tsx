@@ -31,7 +31,7 @@ export function DocumentScreen(props: DocumentProps) {
       m_kalemler: () => <LinesTab document={open} />,
       m_altlar: () => <FootersTab document={open} />,
     }));
-    opened.returns.askForDetails = askForReturnedDetails;
+    opened.returns.askForDetails = (...line) => askForReturnedDetails(opened.scanQueue.codes, ...line);
     opened.showProductInfo = id => openProductInfo(opened, id);
     return opened;
   };

@@ -3,23 +3,32 @@ import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
+import { type Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
+import { codeTextOf, type QueuedCode } from '@/framework/barcode/scanQueue';
 import { detailName } from '@/framework/session/lineInfo';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import type { AskForReturnedDetails, SoldDetail } from './returnLines';
 
-export const askForReturnedDetails: AskForReturnedDetails = (name, details, quantity) =>
+/** Asks as `AskForReturnedDetails` says. Serials among the `scans` are chosen by themselves, also while it is open. */
+export const askForReturnedDetails = (
+  scans: Observable<readonly QueuedCode[]>,
+  ...[name, details, quantity]: Parameters<AskForReturnedDetails>
+): ReturnType<AskForReturnedDetails> =>
   openDialog<SoldDetail[]>(
     'İade Edilenler',
-    close => <ReturnedDetailsDialog name={name} details={details} most={quantity} close={close} />,
+    close => (
+      <ReturnedDetailsDialog scans={scans} name={name} details={details} most={quantity} close={close} />
+    ),
     {
       isQuestion: true,
     },
   );
 
 function ReturnedDetailsDialog(p: {
+  scans: Observable<readonly QueuedCode[]>;
   name: string;
   details: SoldDetail[];
   most: Big;
@@ -29,7 +38,10 @@ function ReturnedDetailsDialog(p: {
   const [typed, setTyped] = useState<Record<number, string | null>>(
     p.details.length === 1 ? { 0: p.most.toFixed() } : {},
   );
-  const quantities = p.details.map((_, at) => toBigOrZero(typed[at]));
+  const scanned = useObservable(p.scans).map(codeTextOf);
+  const quantityOf = (one: SoldDetail, at: number) =>
+    typed[at] ?? (one.turu === 'S' && scanned.includes(detailName(one)) ? '1' : '');
+  const quantities = p.details.map((one, at) => toBigOrZero(quantityOf(one, at)));
   const returnedDetails = p.details.flatMap((one, at): SoldDetail[] =>
     quantities[at]!.gt(0) ? [{ ...one, miktar: quantities[at]!.toFixed() }] : [],
   );
@@ -60,7 +72,7 @@ function ReturnedDetailsDialog(p: {
           <NuvCheckBox
             key={at}
             label={detailName(one)}
-            value={!!typed[at]}
+            value={!!quantityOf(one, at)}
             onChange={on => change(on ? '1' : '')}
           />
         ) : (
