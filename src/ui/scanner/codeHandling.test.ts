@@ -13,7 +13,7 @@ test.each([
 
 describe('what the camera sees', () => {
   let taken: string[];
-  const take = (code: string) => handleCameraCode(code, ({ data: text }) => taken.push(text), 3000);
+  const take = (code: string) => handleCameraCode(code, ({ data: text }) => taken.push(text));
   beforeEach(() => {
     jest.useFakeTimers();
     taken = [];
@@ -34,9 +34,23 @@ describe('what the camera sees', () => {
     expect(taken).toEqual(['A', 'A']);
   });
 
+  test.each([
+    ['stays there', 'AAAAAAAAAAAAAAAAAAAAAAAAAAAAAA', 'A'],
+    ['is lost by a shaking hand', 'AAAA...AAA.A....AAAAA...AAAAAA', 'A'],
+    ['is on the next of two equal bags', 'AA......AAAAAAAAAAAAAAAAAAAAAA', 'AA'],
+    ['stands beside another one', 'ABABABABABBABAABABABAABABABABA', 'AB'],
+    ['comes too soon after another one', 'AABBBBBBBBBBBBBBBBBBBBBBBBBBBB', 'AB'],
+  ])('a code that %s: %s, each 250 ms, counts as %s', async (_, film, counted) => {
+    for (const code of film) {
+      if (code !== '.') await take(code);
+      jest.advanceTimersByTime(250);
+    }
+    expect(taken.join('')).toBe(counted);
+  });
+
   test('waits until its owner is done, however long that takes', async () => {
     let done = () => {};
-    const slow = handleCameraCode('A', () => new Promise<void>(resolve => (done = resolve)), 1500);
+    const slow = handleCameraCode('A', () => new Promise<void>(resolve => (done = resolve)));
     jest.advanceTimersByTime(60_000);
     await take('B');
     expect(taken).toEqual([]);
@@ -48,7 +62,7 @@ describe('what the camera sees', () => {
   });
 
   test('is taken at once after its owner has failed', async () => {
-    await expect(handleCameraCode('A', () => Promise.reject(new Error('x')), 3000)).rejects.toThrow('x');
+    await expect(handleCameraCode('A', () => Promise.reject(new Error('x')))).rejects.toThrow('x');
     await take('B');
     expect(taken).toEqual(['B']);
   });

@@ -1,3 +1,4 @@
+import { Vibration } from 'react-native';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
@@ -20,17 +21,32 @@ const handleCode = async (code: string, onCode: CodeHandler): Promise<void> => {
   await onCode({ data: withoutUpcZero(code, data.isUpcBarcodeMode) });
 };
 
+/** After a code, all others from cameras are ignored for so long; and so long a code is out of view to count again. */
+const PAUSE_MS = 1500;
 /** Shared by all cameras, so that the next screen doesn't read the same code again. */
 let isCameraFree = true;
+/** The codes that were taken and haven't left the picture since, with the timers that will forget them. */
+const codesInView = new Map<string, ReturnType<typeof setTimeout>>();
+
+function keepInView(code: string): void {
+  clearTimeout(codesInView.get(code));
+  codesInView.set(
+    code,
+    setTimeout(() => codesInView.delete(code), PAUSE_MS),
+  );
+}
 
 /**
- * Plays a sound, gives a code from the camera to `onCode` and waits for it. During that time, and for `quietMs` after
- * it, all codes from cameras are ignored, because a camera sees the same one many times. If `onCode` rejects, so does
- * this, and the next code counts at once.
+ * Gives a code from the camera to `onCode` with a sound and a vibration, and waits for it. Call it whenever the camera
+ * sees a code: one that stays in view counts once, also if a shaking hand loses it for a moment. All others are ignored
+ * until `onCode` is done, and shortly after it. If `onCode` rejects, so does this, and the next code counts at once.
  */
-export async function handleCameraCode(code: string, onCode: CodeHandler, quietMs: number): Promise<void> {
+export async function handleCameraCode(code: string, onCode: CodeHandler): Promise<void> {
+  if (codesInView.has(code)) return keepInView(code);
   if (!isCameraFree) return;
   isCameraFree = false;
+  keepInView(code);
+  Vibration.vibrate(100);
   try {
     await handleCode(code, onCode);
   } catch (error) {
@@ -39,7 +55,7 @@ export async function handleCameraCode(code: string, onCode: CodeHandler, quietM
   }
   setTimeout(() => {
     isCameraFree = true;
-  }, quietMs);
+  }, PAUSE_MS);
 }
 
 let lastTypedCode: Promise<unknown> = Promise.resolve();
