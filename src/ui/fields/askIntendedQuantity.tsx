@@ -78,9 +78,12 @@ const styles = StyleSheet.create({
     color: colors.TEXTMODAL,
   },
   about: { fontWeight: 'bold' },
-  row: { flexDirection: 'row', gap: 8 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  // A long code has a line to itself, and is broken if it is longer than that.
   choice: {
-    flex: 1,
+    flexGrow: 1,
+    flexShrink: 1,
+    minWidth: '45%',
     minHeight: 88,
     padding: 8,
     gap: 4,
@@ -90,6 +93,12 @@ const styles = StyleSheet.create({
     backgroundColor: colors.BUTTONDARK,
   },
   pressed: { opacity: 0.75 },
-  number: { fontSize: 26, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  number: {
+    maxWidth: '100%',
+    fontSize: 26,
+    fontWeight: 'bold',
+    textAlign: 'center',
+    color: colors.TEXTLIGHT,
+  },
   said: { fontSize: fonts.FONTSIZETEXT, textAlign: 'center', color: colors.TEXTLIGHT },
 });
