@@ -14,6 +14,7 @@ import { CodeEntry, type CodeEntryHandle } from '@/framework/barcode/CodeEntry';
 import { NextQuantity } from '@/framework/barcode/codeInput';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import { confirmLargeQuantities } from '@/framework/barcode/confirmLargeQuantities';
+import { SerialRangeSize } from '@/framework/barcode/SerialRangeSize';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { confirmDiscard } from '@/framework/form/formSteps';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
@@ -209,6 +210,9 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
         </>
       )}
       <View style={styles.bottom}>
+        {mode === 'SeriAralik' ? (
+          <SerialRangeSize start={range.start} end={range.end} hasCheckDigit={range.check_digit} />
+        ) : null}
         <NuvButton
           text={translate._('Kaydet')}
           testID="Kaydet"

@@ -6,6 +6,7 @@ import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { useCodesForOrdinaryField, useFocusInFront } from '@/ui/scanner/useCodeField';
 import { type CodeEntryHandle, KeyboardButton } from './CodeEntry';
+import { SerialRangeSize } from './SerialRangeSize';
 import type { ScanQueue } from './scanQueue';
 
 type Entry = { ref: Ref<CodeEntryHandle>; queue: ScanQueue<any> };
@@ -98,6 +99,7 @@ export function SerialRangeEntry({
           onChange={setCreatesCheckDigit}
         />
       ) : null}
+      <SerialRangeSize start={start} end={end} hasCheckDigit={hasCheckDigit} />
       <NuvButton text={translate._('Ekle')} disabled={!start || !end} onPress={addRange} />
     </View>
   );
