@@ -130,6 +130,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
         <NuvBarkod
           cameraOpen
           style={styles.camera}
+          timeoutPeriod={1500}
           finderWidth={160}
           finderHeight={90}
           barcodeReceived={({ data }) => entry.current?.takeScanned(data)}

@@ -45,6 +45,7 @@ export function TakeOverScreen({ componentId, title, deliveries }: Props) {
       {hasCamera ? (
         <NuvBarkod
           cameraOpen
+          timeoutPeriod={1500}
           finderWidth={160}
           finderHeight={90}
           barcodeReceived={({ data }) => entry.current?.takeScanned(data)}

@@ -12,6 +12,7 @@ export function CodeCamera({ onCode }: { onCode: (code: string) => void }) {
       {isOpen ? (
         <NuvBarkod
           style={styles.camera}
+          timeoutPeriod={1500}
           finderWidth={160}
           finderHeight={90}
           barcodeReceived={({ data }) => onCode(data)}

@@ -10,6 +10,8 @@ import { type CodeHandler, handleCameraCode, handleTypedCode } from './codeHandl
 interface NuvBarkodProps {
   /** Called with each code. No other one is read until its promise is done. */
   barcodeReceived: CodeHandler;
+  /** How long all codes are ignored after one was read, in ms; 3000 if not given. */
+  timeoutPeriod?: number;
   /** Size of the frame that shows where to hold the code; without it there is none. */
   finderWidth?: number;
   finderHeight?: number;
@@ -37,7 +39,7 @@ export function NuvBarkod(p: NuvBarkodProps) {
           if (p.onUnavailable) p.onUnavailable();
           else setByHand(true);
         }}
-        onCode={code => handleCameraCode(code, p.barcodeReceived).catch(logError)}
+        onCode={code => handleCameraCode(code, p.barcodeReceived, p.timeoutPeriod ?? 3000).catch(logError)}
       />
       {p.finderWidth ? (
         <View pointerEvents="none" style={{ width: p.finderWidth, height: p.finderHeight }}>

@@ -13,7 +13,7 @@ test.each([
 
 describe('what the camera sees', () => {
   let taken: string[];
-  const take = (code: string) => handleCameraCode(code, ({ data: text }) => taken.push(text));
+  const take = (code: string) => handleCameraCode(code, ({ data: text }) => taken.push(text), 1500);
   beforeEach(() => {
     jest.useFakeTimers();
     taken = [];
@@ -50,7 +50,7 @@ describe('what the camera sees', () => {
 
   test('waits until its owner is done, however long that takes', async () => {
     let done = () => {};
-    const slow = handleCameraCode('A', () => new Promise<void>(resolve => (done = resolve)));
+    const slow = handleCameraCode('A', () => new Promise<void>(resolve => (done = resolve)), 1500);
     jest.advanceTimersByTime(60_000);
     await take('B');
     expect(taken).toEqual([]);
@@ -62,7 +62,7 @@ describe('what the camera sees', () => {
   });
 
   test('is taken at once after its owner has failed', async () => {
-    await expect(handleCameraCode('A', () => Promise.reject(new Error('x')))).rejects.toThrow('x');
+    await expect(handleCameraCode('A', () => Promise.reject(new Error('x')), 1500)).rejects.toThrow('x');
     await take('B');
     expect(taken).toEqual(['B']);
   });

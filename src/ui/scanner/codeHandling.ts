@@ -21,8 +21,8 @@ const handleCode = async (code: string, onCode: CodeHandler): Promise<void> => {
   await onCode({ data: withoutUpcZero(code, data.isUpcBarcodeMode) });
 };
 
-/** After a code, all others from cameras are ignored for so long; and so long a code is out of view to count again. */
-const PAUSE_MS = 1500;
+/** A code counts again once it was out of view for so long. */
+const OUT_OF_VIEW_MS = 1500;
 /** Shared by all cameras, so that the next screen doesn't read the same code again. */
 let isCameraFree = true;
 /** The codes that were taken and haven't left the picture since, with the timers that will forget them. */
@@ -32,16 +32,16 @@ function keepInView(code: string): void {
   clearTimeout(codesInView.get(code));
   codesInView.set(
     code,
-    setTimeout(() => codesInView.delete(code), PAUSE_MS),
+    setTimeout(() => codesInView.delete(code), OUT_OF_VIEW_MS),
   );
 }
 
 /**
  * Gives a code from the camera to `onCode` with a sound and a vibration, and waits for it. Call it whenever the camera
  * sees a code: one that stays in view counts once, also if a shaking hand loses it for a moment. All others are ignored
- * until `onCode` is done, and shortly after it. If `onCode` rejects, so does this, and the next code counts at once.
+ * until `onCode` is done, and for `quietMs` after it. If `onCode` rejects, so does this, and the next code counts at once.
  */
-export async function handleCameraCode(code: string, onCode: CodeHandler): Promise<void> {
+export async function handleCameraCode(code: string, onCode: CodeHandler, quietMs: number): Promise<void> {
   if (codesInView.has(code)) return keepInView(code);
   if (!isCameraFree) return;
   isCameraFree = false;
@@ -55,7 +55,7 @@ export async function handleCameraCode(code: string, onCode: CodeHandler): Promi
   }
   setTimeout(() => {
     isCameraFree = true;
-  }, PAUSE_MS);
+  }, quietMs);
 }
 
 let lastTypedCode: Promise<unknown> = Promise.resolve();
