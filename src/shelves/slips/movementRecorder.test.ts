@@ -27,6 +27,15 @@ const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code:
 
 const refused: CallOutcome = { state: 'refused', reply: { code: 400 }, reasons: ['?'] };
 
+/** Two dispatch notes with the same goods, of which the second one has all lots. */
+const NOTES = ['first', 'second'].map(_key_kalem => ({
+  _key_kalem,
+  _key_scf_stokkart: 'notes',
+  _key_scf_stokkart_birimleri: 'piece',
+  takip: 'L',
+  kalanmiktar: '18',
+}));
+
 const TWO = ['box 2', 'piece 30', 'piece 40'].map((text, _key_kalem) => {
   const [_key_scf_stokkart_birimleri, kalanmiktar] = text.split(' ');
   return { _key_kalem, _key_scf_stokkart: 'two', _key_scf_stokkart_birimleri, takip: 'B', kalanmiktar };
@@ -80,6 +89,7 @@ function hall(
     if (method === methods.rafYeriStokMiktar)
       return done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod, rafyerimiktar: '5' })));
     if (args.islem === 'barkodkontrol' && args.barkod === 'two') return done(TWO);
+    if (args.islem === 'barkodkontrol' && args.barkod === 'notes') return done(NOTES);
     switch (args.islem) {
       case 'islemsil':
         taken.push(args._key);
@@ -93,7 +103,9 @@ function hall(
         return answer(method, { barkod: isKnown && `${args.turu.toLowerCase()}1` });
       }
       case 'lotmiktar':
-        return done([{ kalanmiktar: args._key_kalem === 'l6' ? '12.0' : '2.0' }]);
+        return done(
+          args._key_kalem === 'first' ? [] : [{ kalanmiktar: args._key_kalem === 'l6' ? '12.0' : '2.0' }],
+        );
       default:
         return done(
           /^([usl]\d|27)/.test(args.barkod)
@@ -641,6 +653,12 @@ test.each([
     expect(recorder.input.pendingMovement.get()?.code).toBe(booked.length ? 'u1' : 'u9');
   },
 );
+
+test('a lot belongs to the document that has it, not to the first one with these goods', async () => {
+  const { work: recorder, read } = hall();
+  await read('notes', 'PEY-1');
+  expect(recorder.input.pendingMovement.get()).toMatchObject({ amount: '2', line: { _key_kalem: 'second' } });
+});
 
 test('a shelf says how much of the goods lies there, but not of all serials for one', async () => {
   const { work: recorder, read } = hall(shelfSlipKinds.exit);

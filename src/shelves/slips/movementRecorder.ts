@@ -329,10 +329,14 @@ export class MovementRecorder {
           break;
         }
         case 'setSerialOrLot': {
-          const line = await this.lookups.withLotQuantity(movement!.line, code);
+          const otherLines = movement!.lines.filter(
+            one => !sameKey(one._key_kalem, movement!.line._key_kalem),
+          );
+          const lines = await this.lookups.withLotQuantities([movement!.line, ...otherLines], code);
+          const [line] = lines as [ShelfLine];
           // A proposed quantity is that of all lots together, not of this one.
           const amount = typed ?? (movement!.proposed ? '' : movement!.amount);
-          const withCode = { ...movement!, code, line, amount };
+          const withCode = { ...movement!, code, lines, line, amount };
           if (await this.input.setPendingMovement(withCode, movement)) return true;
           continue;
         }
@@ -587,9 +591,7 @@ export class MovementRecorder {
     // Barcodes and product codes don't say which serial or lot it is.
     const serialOrLot = kind === 'barkod' || kind === 'stok' ? '' : code;
     const lines = withDocuments
-      ? await Promise.all(
-          (rows as ShelfSlipDocumentLine[]).map(row => this.lookups.withLotQuantity(row, serialOrLot)),
-        )
+      ? await this.lookups.withLotQuantities(rows as ShelfSlipDocumentLine[], serialOrLot)
       : [createLineOfProduct(rows[0] as ScannedShelfProduct, code, this.settings.proposesLotQuantity)];
     const pickedLine = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
     const line = pickedLine ?? (await this.lookups.fetchLineInScannedUnit(lines, code, kind));

@@ -1,7 +1,7 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { Big, toBig } from '@/core/numbers';
+import { Big, toBig, toBigOrZero } from '@/core/numbers';
 import type {
   BarcodeResult,
   ProductUnitRow,
@@ -191,12 +191,19 @@ export class SlipLookups {
     return fromFactor && toFactor?.gt(0) ? quantity.times(fromFactor).div(toFactor) : quantity;
   }
 
+  /** Returns the lines as `withLotQuantity` does, first those that have some of this lot left. */
+  async withLotQuantities(lines: readonly ShelfLine[], code: string): Promise<ShelfLine[]> {
+    const linesOfLot = await Promise.all(lines.map(line => this.withLotQuantity(line, code)));
+    const hasLot = (line: ShelfLine) => !lines.includes(line) && toBigOrZero(line.kalanmiktar).gt(0);
+    return [...linesOfLot.filter(hasLot), ...linesOfLot.filter(line => !hasLot(line))];
+  }
+
   /**
    * Returns a copy of the line with what is left of this lot, in the line's unit, in place of what the line has left of
    * all lots. Returns the line itself if the product has no lots, the slip no documents, or the server gives no
    * quantity. Throws an error with a text to show if the units can't be read.
    */
-  async withLotQuantity(line: ShelfLine, code: string): Promise<ShelfLine> {
+  private async withLotQuantity(line: ShelfLine, code: string): Promise<ShelfLine> {
     if (line.takip !== 'L' || !code || !hasDocuments(this.header)) return line;
     const answer = await this.callOperation('lotmiktar', { lotnumarasi: code, _key_kalem: line._key_kalem });
     const remaining = answer.state === 'done' ? toBig(answer.reply.result?.[0]?.kalanmiktar) : undefined;
