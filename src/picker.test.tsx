@@ -74,12 +74,12 @@ interface Place {
   scans: ScanQueue<any>;
   last: LastCode;
   mode: ScanMode;
-  /** Another mode that he can choose, for the codes in `then` if there are any. */
+  /** Another mode that he can choose, for the `nextCodes` if there are any. */
   otherMode?: ScanMode;
   /** Takes a code, in places that don't put it into the queue. */
   take?: (code: string, quantity: string) => void;
   /** Codes that are scanned after each of the goods, such as its shelf. */
-  then?: readonly string[];
+  nextCodes?: readonly string[];
   /** Confirms an unusual quantity, in places that don't ask about it in the queue. */
   agree?: () => void;
   /** Sets the last code's quantity, in places where that isn't in the scan log. */
@@ -137,6 +137,43 @@ async function openStocktake() {
       'sayimmiktari',
     );
   return { stocktake, read };
+}
+
+/** What stands on the label of shelf A-01-01. */
+let shelfLabel: string;
+async function openShelfSlip(shelf: string): Promise<Place> {
+  shelfLabel = shelf;
+  const slip = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
+  await slip.load();
+  slip.changeHeader({ fisno: 'R1', belgeturu: shelfSlipSources.none });
+  await slip.startSlip();
+  const recorder = slip.recorder.get()!;
+  const params = {
+    __firma: 1,
+    __donem: 2,
+    __where: [['_key_scf_rafyeri_fisi', '=', slip.header.get()._key]],
+  };
+  const read = async () => {
+    await recorder.sender.ongoingAdd;
+    return sumOf(
+      demo.fetchResult('scf_rafyeri_fisi_islemler_listele', { params, limit: 500 }),
+      'stokkartkodu',
+      'miktar',
+    );
+  };
+  const agree = () =>
+    void (recorder.input.pendingMovement.get()?.isOdd && recorder.sender.addMovement({ isByUser: true }));
+  return {
+    scans: recorder.scans,
+    last: recorder.typedQuantity,
+    mode: SHELVED,
+    otherMode: SHELF,
+    // The shelf is scanned twice, as its second scan books the goods.
+    nextCodes: [shelf, shelf],
+    agree,
+    setQuantity: quantity => recorder.input.setQuantity(quantity),
+    read,
+  };
 }
 
 const places: Record<string, { codes: () => string[]; open: () => Promise<Place> }> = {
@@ -238,43 +275,8 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       };
     },
   },
-  shelves: {
-    codes: () => [...barcodes(7), BAG],
-    async open() {
-      const slip = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
-      await slip.load();
-      slip.changeHeader({ fisno: 'R1', belgeturu: shelfSlipSources.none });
-      await slip.startSlip();
-      const recorder = slip.recorder.get()!;
-      const params = {
-        __firma: 1,
-        __donem: 2,
-        __where: [['_key_scf_rafyeri_fisi', '=', slip.header.get()._key]],
-      };
-      const read = async () => {
-        await recorder.sender.ongoingAdd;
-        return sumOf(
-          demo.fetchResult('scf_rafyeri_fisi_islemler_listele', { params, limit: 500 }),
-          'stokkartkodu',
-          'miktar',
-        );
-      };
-      // The shelf is scanned twice, as its second scan books the goods.
-      const then = ['A-01-01', 'A-01-01'];
-      const agree = () =>
-        void (recorder.input.pendingMovement.get()?.isOdd && recorder.sender.addMovement({ isByUser: true }));
-      return {
-        scans: recorder.scans,
-        last: recorder.typedQuantity,
-        mode: SHELVED,
-        otherMode: SHELF,
-        then,
-        agree,
-        setQuantity: quantity => recorder.input.setQuantity(quantity),
-        read,
-      };
-    },
-  },
+  shelves: { codes: () => [...barcodes(7), BAG], open: () => openShelfSlip('A-01-01') },
+  'shelves with numbers': { codes: () => [...barcodes(7), BAG], open: () => openShelfSlip('17') },
   'a restaurant': {
     codes: () => [...barcodes(7), BAG],
     async open() {
@@ -322,11 +324,12 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
   die = createRandom(seed);
   const { chance, integerBelow, pick } = die;
   const { codes, open } = places[name]!;
-  jest
-    .spyOn(webservice, 'call')
-    .mockImplementation(async (method, args) =>
-      late(() => demo.callServer(method, args) as CallOutcome<any>),
-    );
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args = {}) =>
+    late(() => {
+      const isShelf = args.islem === 'rafbarkod' && args.barkod === shelfLabel;
+      return demo.callServer(method, isShelf ? { ...args, barkod: 'A-01-01' } : args) as CallOutcome<any>;
+    }),
+  );
   // Each day somebody else works here, who hasn't been asked for his habit yet.
   Object.assign(data.datalogin, { user_name: `${name} ${seed} ${Object.values(habits)}` });
   const { typesFirst } = habits;
@@ -334,7 +337,7 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
   let opened: Place | undefined;
   /** Whether digits were typed as a code. */
   const areCodes = new Map<string, boolean>();
-  const isCode = (text: string) => codes().includes(text) || !!opened?.then?.includes(text);
+  const isCode = (text: string) => codes().includes(text) || !!opened?.nextCodes?.includes(text);
   /** Returns whether an answer says what he has typed and scanned. */
   const isMeant = (answer: string): boolean => {
     const [, number, code = ''] = /^(?:(\S+) \+ )?(\S+) (?:Miktar \+ )?Kod$/.exec(answer) ?? [];
@@ -414,7 +417,8 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
     // Sometimes his other hand has just typed the last digit. Before he types a code, he has to read it.
     if (isByHand) await look(600, 4000);
     else {
-      const isBehindNumber = /^\d{1,4}$/.test(input.keys.text) && !input.keys.isScanned;
+      // Two digits so soon behind others belong to them.
+      const isBehindNumber = /^\d{1,4}$/.test(input.keys.text) && !input.keys.isScanned && code.length > 2;
       await pass((isBehindNumber ? 200 : 320) + integerBelow(500));
     }
     if (isByHand || habits.hasSlowScanner) {
@@ -440,7 +444,8 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
     else
       for (const [at, key] of [...code].entries())
         await (at && at === pauseAt ? press(key, 110, 290) : press(key, 5, 30));
-    if (chance(0.8)) await press('Enter', 5, 30);
+    // Without it, two characters are no code.
+    if (code.length < 3 || chance(0.8)) await press('Enter', 5, 30);
   };
   const type = async (digits: string) => {
     // Whoever types how many goods there are has counted them.
@@ -453,7 +458,7 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
     const code = pick(codes());
     const isSaid = chance(0.5);
     // Goods with more wait for his confirmation, and would miss their shelf.
-    const sizes = place.then ? [9, 99, 999] : [9, 99, 999, 9999];
+    const sizes = place.nextCodes ? [9, 99, 999] : [9, 99, 999, 9999];
     const isDecimal = code === BAG && chance(0.3);
     return {
       code,
@@ -470,17 +475,18 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
     const changesMode = habits.changesModes && place.otherMode && chance(0.5);
     if (digits && typesFirst && !isTypedAhead) await type(digits);
     isTypedAhead = false;
-    if (changesMode && !place.then) for (const mode of [place.otherMode!, place.mode]) await chooseMode(mode);
+    if (changesMode && !place.nextCodes)
+      for (const mode of [place.otherMode!, place.mode]) await chooseMode(mode);
     await scan(code, chance(habits.typesCodes));
     if (digits && !typesFirst) await type(digits);
-    if (changesMode && place.then) await chooseMode(place.otherMode!);
-    for (const [turn, next] of (place.then ?? []).entries()) {
+    if (changesMode && place.nextCodes) await chooseMode(place.otherMode!);
+    for (const [turn, next] of (place.nextCodes ?? []).entries()) {
       const nextDigits = goods[at + 1]?.digits;
       isTypedAhead = !!nextDigits && turn > 0 && chance(habits.typesAhead);
       if (isTypedAhead) await type(nextDigits!);
       await scan(next, chance(habits.typesCodes));
     }
-    if (changesMode && place.then) await chooseMode(place.mode);
+    if (changesMode && place.nextCodes) await chooseMode(place.mode);
   }
   await look(100, 3000);
   input.keys.finishInput();
@@ -499,7 +505,7 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
       if (other.setQuantity) other.setQuantity(kilos);
       else other.scans.correctQuantity(other.scans.lastScan!, kilos);
     } else other.scans.add(other.mode.codeKind, entry);
-    for (const next of other.then ?? []) other.scans.add(other.mode.codeKind, { no: next });
+    for (const next of other.nextCodes ?? []) other.scans.add(other.mode.codeKind, { no: next });
   }
   await until(settled(other));
   const should = await until(Promise.resolve(other.read()));

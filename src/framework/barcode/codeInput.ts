@@ -36,6 +36,8 @@ export interface LastCode {
   /** Sets its quantity. Returns a function that takes this back. */
   setLastQuantity: (quantity: string) => () => void;
   describeCode?: CodeKindInfo['describeCode'];
+  /** Whether a code of one or two digits can come next, such as a shelf. */
+  readonly isShortCodeDue?: boolean;
 }
 
 /**
@@ -226,17 +228,11 @@ export class CodeInput implements KeyListener {
     this.onTyping(text, true);
   }
 
-  onTyped(
-    text: string,
-    hasReturnKey: boolean,
-    numberEnds: readonly number[] = [],
-    isShortScan = false,
-  ): void {
+  onTyped(text: string, hasReturnKey: boolean, numberEnds: readonly number[] = [], shortScan = ''): void {
     clearTimeout(this.endTimer);
     this.showText('');
-    this.inTurn(() =>
-      isShortScan ? this.takeShortScan(text) : this.takeTyped({ text, hasReturnKey, numberEnds }),
-    );
+    const typed = { text, hasReturnKey, numberEnds };
+    this.inTurn(() => (shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed)));
   }
 
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
@@ -265,9 +261,16 @@ export class CodeInput implements KeyListener {
     return hasReturnKey ? this.takeNumberOrCode(typed) : this.endNumber(typed);
   }
 
-  private canBeCode(digits: string): boolean {
-    return (this.options.hasShortCodes ? /^\d+$/ : /^\d{3,}$/).test(digits);
-  }
+  private kindsOfText = {
+    isNumber: (text: string) => !!this.ownerOf(text),
+    isCode: (text: string) => this.canBeCode(text),
+  };
+
+  private canBeCode = (text: string): boolean => {
+    const { hasShortCodes, last } = this.options;
+    const leastDigits = hasShortCodes || last?.isShortCodeDue ? 1 : 3;
+    return /^\d+$/.test(text) ? text.length >= leastDigits : /^[^.,]+$/.test(text);
+  };
 
   /**
    * Returns the codes that this text can be the end of: the numbers before it were ended by a pause, and can be their first
@@ -304,7 +307,7 @@ export class CodeInput implements KeyListener {
     const { text: digits, numberEnds = [] } = typed;
     const readings = [
       { number: '', code: digits },
-      ...readingsWithNumber(digits, numberEnds, one => !!this.ownerOf(one)),
+      ...readingsWithNumber(digits, numberEnds, this.kindsOfText),
       ...this.readingsWithFirstDigits(digits),
     ].filter(({ code }) => this.canBeCode(code));
     if (!readings.length) return this.endNumber(typed);
@@ -315,12 +318,14 @@ export class CodeInput implements KeyListener {
     });
   }
 
-  /** Takes one or two digits that a scanner can have typed: as a code if there is one, else as a number. */
-  private async takeShortScan(digits: string): Promise<boolean> {
-    const isCode = await (this.codeKind.describeCode ?? fetchProductText)(digits);
-    if (isCode) this.takeCode(digits, true);
-    else await this.takeTyped({ text: digits, hasReturnKey: true });
-    return true;
+  /**
+   * Takes a text that ends in a few characters which a scanner can have typed: if the server knows them, they are a code, and
+   * what stands before them is a number.
+   */
+  private async takeShortScan(typed: TypedText, code: string): Promise<boolean> {
+    const number = typed.text.slice(0, -code.length);
+    const isCode = await (this.codeKind.describeCode ?? fetchProductText)(code);
+    return isCode ? this.takeReading({ number, code }, true) : (await this.takeTyped(typed)) !== false;
   }
 
   /**
@@ -335,7 +340,9 @@ export class CodeInput implements KeyListener {
     const labelOf = async ({ code }: Reading, at: number) => {
       // A new serial or lot needn't be known.
       if (numberLabel && !at) return numberLabel;
-      if (code === digits) return (await describeCode(digits)) ?? translate._('Kod');
+      // Without an answer the user has to say it, but nearly all numbers of one or two digits are quantities.
+      if (code === digits)
+        return (await describeCode(digits)) ?? (digits.length > 2 ? translate._('Kod') : '');
       return (await fetchIsKnown(code, this.codeKind)) ? (numberLabel ?? translate._('Kod')) : '';
     };
     const labels = await Promise.all(readings.map(labelOf));
@@ -456,7 +463,7 @@ export class CodeInput implements KeyListener {
     const [, number = '', code = ''] = /^(\S+\s+)(\S.*)$/s.exec(text) ?? [];
     if (this.ownerOf(number)) return this.takeReading({ number, code });
     const whole: Reading = { number: '', code: text.trim() };
-    const readings = readingsWithNumber(text, numberEnds, one => !!this.ownerOf(one));
+    const readings = readingsWithNumber(text, numberEnds, this.kindsOfText);
     const longerReadings = /^\d/.test(text) ? this.readingsWithFirstDigits(whole.code) : [];
     if (readings.length)
       return this.takeMeantReading(

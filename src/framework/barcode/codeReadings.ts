@@ -23,9 +23,9 @@ export interface CodeKindInfo {
 }
 
 /** No product has a shorter code, or one like a decimal number. */
-const POSSIBLE_CODE = /^[^.,]{3,}$/;
+const POSSIBLE_PRODUCT_CODE = /^[^.,]{3,}$/;
 /** Whoever has typed it goes on meanwhile. */
-const LOOKUP_TIMEOUT_MS = 2000;
+export const LOOKUP_TIMEOUT_MS = 2000;
 
 /** Undefined, without a message, if there is no answer within two seconds. [] if the server knows nothing of the kind. */
 async function fetchRows(method: string, args: Row): Promise<readonly Row[] | undefined> {
@@ -40,7 +40,7 @@ async function fetchRows(method: string, args: Row): Promise<readonly Row[] | un
  * within two seconds. Shows nothing.
  */
 export async function fetchProductText(code: string): Promise<string | undefined> {
-  if (!POSSIBLE_CODE.test(code)) return '';
+  if (!POSSIBLE_PRODUCT_CODE.test(code)) return '';
   const rows = await fetchRows(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] });
   const product = rows?.[0]?.stokkart;
   return rows && (product ? `${translate._('Kod')}: ${product.aciklama}` : '');
@@ -69,18 +69,18 @@ export async function fetchIsKnown(
 
 /**
  * Returns the ways to read a typed text as a number with a code behind it, [] if there is none. `numberEnds`: where pauses
- * suggest that; a check digit or the first letter can suggest it, too. `isNumber`: whether a text can be a number here.
+ * suggest that; a check digit or the first letter can suggest it, too. `isNumber` and `isCode`: whether a text can be one here.
  */
 export function readingsWithNumber(
   text: string,
   numberEnds: readonly number[],
-  isNumber: (text: string) => boolean,
+  { isNumber, isCode }: Record<'isNumber' | 'isCode', (text: string) => boolean>,
 ): Reading[] {
   const codeStart = text.length - (findScannedCode(text)?.code.length ?? 0);
   const firstLetter = text.search(/\p{L}/u);
   return [...new Set([...numberEnds, codeStart, Math.max(0, firstLetter)])]
     .map(at => ({ number: text.slice(0, at), code: text.slice(at).trim() }))
-    .filter(({ number, code }) => isNumber(number) && POSSIBLE_CODE.test(code));
+    .filter(({ number, code }) => isNumber(number) && isCode(code));
 }
 
 /** Returns the texts that a question shows of a reading. `label`: what its code is called. */

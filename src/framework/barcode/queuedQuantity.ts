@@ -1,5 +1,7 @@
 import { infoPanel } from '@/core/infoPanel';
+import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 import { holdActionsUntilAnswered } from '@/ui/fields/editing';
 import type { LastCode } from './codeInput';
 import type { LabelWithQuantity } from './labelQuantities';
@@ -31,17 +33,22 @@ interface ProductOptions extends Pick<LastCode, 'describeCode'> {
   findProduct: () => ProductInHand | undefined;
   /** As `LastCode` has it. `isReading`: the server hasn't answered to all codes yet. */
   lastCodeState: (isReading: boolean) => LastCode['lastCodeState'];
+  /** Returns the name of the product that the user has to finish before the server is asked for later codes. */
+  findBlockingProduct?: () => string | undefined;
+  /** As `LastCode` has it. */
+  isShortCodeDue?: () => boolean;
 }
 
 /**
  * Returns an object that takes the quantity typed for a scanned product, also before the server has answered: while
  * codes are waiting, the quantity joins them in the queue, whose owner calls `applyQueuedQuantity`. If the product is
- * dealt with by then, such as on its shelf, the quantity is the next code's. Asks the user whether a number counts labels
- * that have a quantity in themselves.
+ * dealt with by then, such as on its shelf, the quantity is the next code's. While another product has to be finished
+ * first, the user is asked which of the two he means. Asks him, too, whether a number counts labels that have a quantity in
+ * themselves.
  */
 export function createQueuedQuantity(
   queue: ScanQueue<any>,
-  { findProduct, lastCodeState, describeCode }: ProductOptions,
+  { findProduct, lastCodeState, findBlockingProduct, isShortCodeDue, describeCode }: ProductOptions,
 ): QueuedQuantity {
   const isReading = () => queue.codes.get().some(({ state }) => state !== 'failed');
   let takeBackLast = () => {};
@@ -56,23 +63,44 @@ export function createQueuedQuantity(
     takeBackLast = result;
     return true;
   };
+  const setNow = (quantity: string) => {
+    const showProblem = (problem: string) => infoPanel.updatePanel(problem, 'Warning');
+    const applied = applyQuantity(findProduct()!, quantity).then(
+      result => result === true || showProblem(result),
+      (error: Error) => showProblem(error.message),
+    );
+    holdActionsUntilAnswered(applied.then(() => true));
+    return () => takeBackLast();
+  };
+  const setInTurn = (quantity: string) => {
+    queue.add(QUANTITY_KIND, { no: quantity, behind: queue.lastScanId });
+    const id = queue.lastScanId;
+    return () => (queue.codes.get().some(one => one.id === id) ? queue.remove(id) : takeBackLast());
+  };
   return {
     get lastCodeState() {
       return lastCodeState(isReading());
     },
+    get isShortCodeDue() {
+      return !!isShortCodeDue?.();
+    },
     setLastQuantity(quantity) {
-      if (!isReading()) {
-        const showProblem = (problem: string) => infoPanel.updatePanel(problem, 'Warning');
-        const applied = applyQuantity(findProduct()!, quantity).then(
-          result => result === true || showProblem(result),
-          (error: Error) => showProblem(error.message),
-        );
-        holdActionsUntilAnswered(applied.then(() => true));
-        return () => takeBackLast();
-      }
-      queue.add(QUANTITY_KIND, { no: quantity, behind: queue.lastScanId });
-      const id = queue.lastScanId;
-      return () => (queue.codes.get().some(one => one.id === id) ? queue.remove(id) : takeBackLast());
+      if (!isReading()) return setNow(quantity);
+      const blockingProduct = findBlockingProduct?.();
+      if (!blockingProduct) return setInTurn(quantity);
+      let takeBack = () => {};
+      const answer = pickTypedMeaning(
+        [
+          [formatNumber(quantity), blockingProduct],
+          [formatNumber(quantity), translate._('Son okutulan')],
+        ],
+        { question: translate._('Hangi ürün için?') },
+      ).then(at => {
+        takeBack = at === 0 && findProduct() ? setNow(quantity) : setInTurn(quantity);
+        return true;
+      });
+      holdActionsUntilAnswered(answer);
+      return () => takeBack();
     },
     async applyQueuedQuantity({ no = '', behind }) {
       if (queue.hasFailed(behind)) return translate._(NO_PRODUCT);

@@ -38,11 +38,12 @@ export class MovementInput {
   }
   /**
    * Key of the shelf that adds the pending movement when it is scanned once more. Undefined before a shelf was scanned;
-   * in a transfer before the target shelf was.
+   * in a transfer before the target shelf was, or as long as the one that the product leaves isn't chosen.
    */
   get confirmingShelfKey(): Key | undefined {
     const shelf = this.pendingMovement.get()?.shelf;
-    return !isTransfer(this.header) || sameKey(this.targetShelf.get()?._key, shelf) ? shelf : undefined;
+    const isTarget = !!this.shelf.get() && sameKey(this.targetShelf.get()?._key, shelf);
+    return !isTransfer(this.header) || isTarget ? shelf : undefined;
   }
 
   /**

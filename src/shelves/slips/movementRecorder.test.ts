@@ -617,21 +617,22 @@ test.each([true, false])(
 );
 
 test.each([
-  [/Sonraki kod/, ['15'], '9'],
-  [/Son okutulan/, ['9'], ''],
-  [undefined, [], '9'],
+  [/Sonraki kod/, true, ['15'], '9'],
+  [/Son okutulan/, true, ['9'], ''],
+  [undefined, true, [], '9'],
+  [/Sonraki kod/, false, ['15'], '9'],
+  [/Son okutulan/, false, ['9'], ''],
 ])(
-  'a number typed before the shelf that books the goods can be theirs or the next ones’: %s',
-  async (answer, booked, waiting) => {
+  'a number typed before a shelf can be that of the goods in hand or the next ones’: %s, all shelves chosen: %s',
+  async (answer, isTargetChosen, booked, waiting) => {
     const { work: recorder, read, booked: rows } = hall(shelfSlipKinds.transfer);
-    await read('15 u9', 'B', '14 C');
-    // The target shelf was still due.
-    expect(recorder.input.pendingMovement.get()?.amount).toBe('14');
-    recorder.input.setQuantity('15');
-    await read('9 C');
+    await read('u9', '15 B');
+    // Nobody had given it a quantity before.
+    expect(recorder.input.pendingMovement.get()?.amount).toBe('15');
+    await read(...(isTargetChosen ? ['C', '9 C'] : ['9 C']));
     if (answer) await answeringNumbers(answer, recorder.scans.waitUntilSent());
     else layers.leaveTop();
-    await settle();
+    await (isTargetChosen ? settle() : read('C'));
     expect(rows.map(one => one.miktar)).toEqual(booked);
     expect(recorder.scans.nextQuantity.value.get()).toBe(waiting);
   },
@@ -653,6 +654,31 @@ test.each([
     expect(recorder.input.pendingMovement.get()?.code).toBe(booked.length ? 'u1' : 'u9');
   },
 );
+
+test.each([
+  [/Mal u9/, '8', undefined],
+  [/Son okutulan/, '1', '8'],
+])(
+  'a number typed while the next product waits can be meant for the one in hand: %s',
+  async (answer, inHand, next) => {
+    const { work: recorder, read } = hall(shelfSlipKinds.transfer);
+    await read('u9', 'B', 'C', 'u1');
+    recorder.input.pendingMovement.set({ ...recorder.input.pendingMovement.get()!, name: 'Mal u9' });
+    recorder.typedQuantity.setLastQuantity('8');
+    await answeringNumbers(answer, new Promise(resolve => setTimeout(resolve, 500)));
+    expect(recorder.input.pendingMovement.get()?.amount).toBe(inHand);
+    await read('C');
+    if (next) expect(recorder.input.pendingMovement.get()).toMatchObject({ code: 'u1', amount: next });
+  },
+);
+
+test('a transfer without the shelf that the goods leave isn’t confirmed by its target', async () => {
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+  await read('u9', 'C');
+  recorder.input.shelf.set(undefined);
+  await read('B', 'C', 'C');
+  expect(booked.map(row => [row._key_scf_rafyeri, row._key_scf_rafyeri_dest])).toEqual([['B', 'C']]);
+});
 
 test('a lot belongs to the document that has it, not to the first one with these goods', async () => {
   const { work: recorder, read } = hall();

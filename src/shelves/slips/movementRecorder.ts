@@ -2,9 +2,10 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { shelfSlipStates } from '@/core/methods';
 import { Big, formatNumber, roundAsStored, toBig } from '@/core/numbers';
 import type { ScannedShelfProduct, ShelfSlipDocumentLine } from '@/core/records/stock';
+import { wait } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { failureReason } from '@/core/webservice';
-import { fetchProductText } from '@/framework/barcode/codeReadings';
+import { fetchProductText, LOOKUP_TIMEOUT_MS } from '@/framework/barcode/codeReadings';
 import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
 import { askForNumberOwner } from '@/framework/barcode/numberOwner';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
@@ -71,6 +72,8 @@ export class MovementRecorder {
   private draft?: Draft<MovementDraft>;
   /** A product to transfer wasn't found, so the shelves that are scanned after it are left out: they belong to it. */
   private ignoresShelves = false;
+  /** Codes wait until the user has finished the product that he is moving. */
+  private isBlocked = false;
   /** Makes `waitUntil` look again. */
   private recheckWait?: () => void;
   /** What is left of the slip's documents. Undefined for a slip without documents. */
@@ -228,10 +231,14 @@ export class MovementRecorder {
       const isQuantityDue = this.input.pendingMovement.get()!.proposed && !this.areShelvesChosen;
       return isQuantityDue ? 'inHand' : 'open';
     },
+    findBlockingProduct: () => (this.isBlocked ? this.input.pendingMovement.get()?.name : undefined),
+    // Some companies number their shelves.
+    isShortCodeDue: () => this.hasPendingInput,
     describeCode: async code => {
       const { line, code: serialOrLot } = this.input.pendingMovement.get() ?? {};
       if (line && isTracked(line) && !serialOrLot) return translate._(line.takip === 'S' ? 'Seri' : 'Lot');
-      const shelf = await this.lookups.fetchShelf(code);
+      const noAnswer = wait(LOOKUP_TIMEOUT_MS).then(() => '');
+      const shelf = await Promise.race([this.lookups.fetchShelf(code), noAnswer]);
       if (typeof shelf === 'string') return undefined;
       return shelf ? `${translate._('Raf Yeri')}: ${shelf.kod}` : fetchProductText(code);
     },
@@ -361,12 +368,13 @@ export class MovementRecorder {
 
   /**
    * Gives a number that was typed before a shelf, which has no quantity, to the product that is being moved or, if there
-   * is none, to the next code. Once all shelves of the product are chosen, it can be meant for either, and the user is
-   * asked. Returns false if he closes the question: then it waits for the next code. Returns a text to show if the
+   * is none, to the next code. If the product has a quantity already, or all its shelves, the number can be meant for
+   * either, and the user is asked. Returns false if he closes the question: then it waits for the next code. Returns a text to show if the
    * quantity can't be set.
    */
   private async giveNumberBeforeShelf(typed: string): Promise<boolean | string> {
-    const owner = this.areShelvesChosen ? await askForNumberOwner(formatNumber(typed)) : 'last';
+    const { proposed } = this.input.pendingMovement.get() ?? { proposed: true };
+    const owner = !proposed || this.areShelvesChosen ? await askForNumberOwner(formatNumber(typed)) : 'last';
     if (owner === 'last') return this.typedQuantity.applyQueuedQuantity({ no: typed });
     this.scans.giveToNextCode(typed);
     return !!owner;
@@ -414,6 +422,12 @@ export class MovementRecorder {
    * one is its own.
    */
   private async waitUntilMovementIsDone(): Promise<void> {
+    this.isBlocked = true;
+    await this.waitForMovement();
+    this.isBlocked = false;
+  }
+
+  private async waitForMovement(): Promise<void> {
     const message = this.areShelvesChosen ? SCAN_SHELF_AGAIN : FINISH_PRODUCT_FIRST;
     if (!this.input.problem.get()) this.input.showProblem(translate._(message));
     let lastOfferedId = 0;

@@ -13,8 +13,8 @@ async function hear(parts: readonly Keys[]): Promise<string[]> {
   const heard: string[] = [];
   const stream = new KeyStream({
     onTyping() {},
-    onTyped: (text, isReturned, _, isShortScan) =>
-      void heard.push(`= ${text}${isReturned ? '⏎' : ''}${isShortScan ? ' or a scan' : ''}`),
+    onTyped: (text, isReturned, _, shortScan) =>
+      void heard.push(`= ${text}${isReturned ? '⏎' : ''}${shortScan && ` or ${shortScan}`}`),
     onScanned: (code, before, unclear) =>
       void heard.push(
         (before ? `${before} + ${code}` : code) + (unclear ? ` or ${before.slice(-unclear)}${code}` : ''),
@@ -76,7 +76,8 @@ test.each<[what: string, keys: Keys[], heard: string[]]>([
   ['a shop code that is typed by hand', [['8690123456785\n', 110]], ['= 8690123456785⏎']],
   ['a word of a quick hand', [['sip\n', 70]], ['= sip⏎']],
   ['two keys at once', [['12', 5]], ['= 12']],
-  ['a shelf of two digits', [['17\n', SCANNER]], ['= 17⏎ or a scan']],
+  ['a shelf of two digits', [['17\n', SCANNER]], ['= 17⏎ or 17']],
+  ['a quantity, and a shelf of two digits', [['3', HAND], ['17\n', SCANNER]], ['= 317⏎ or 17']], // biome-ignore format: a line each
   ['a company’s code with a blank in it', [['K 42\n', SCANNER]], ['K 42']],
   [
     'a scanner that is held up twice',
@@ -162,7 +163,7 @@ test('a key that is held down repeats itself as fast as a scanner, and is a hand
   const stream = new KeyStream({ onTyping() {}, onTyped, onScanned });
   for (let at = 0; at < 5; at++) stream.pressKey('0', at * 30, at > 0);
   stream.pressKey('Enter', 160);
-  expect([onTyped.mock.calls, onScanned.mock.calls]).toEqual([[['00000', true, [], false]], []]);
+  expect([onTyped.mock.calls, onScanned.mock.calls]).toEqual([[['00000', true, [], '']], []]);
 });
 
 test('a device that is still busy with the first keys tells late of the others: they belong to the same scan', async () => {

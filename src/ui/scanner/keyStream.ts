@@ -231,13 +231,13 @@ export class TypedKeys {
   }
 
   /**
-   * Returns whether a text that is too short for `scannedCode` was typed as fast as by a scanner, with the return key at
-   * this time. A hand's keys seem so, too, if a busy device reports them late.
+   * Returns the last characters if they are too few for `scannedCode`, but were typed as fast as by a scanner, with the
+   * return key at this time. "" if they weren't. A hand's keys seem so, too, if a busy device reports them late.
    */
-  isShortScan(returnedAt: number): boolean {
-    const { length } = this.text;
-    const isShort = length > 1 && length < MIN_SCAN_LENGTH && !this.runStart;
-    return isShort && returnedAt - this.runBeganAt <= SCANNER_KEY_MS * length;
+  shortScan(returnedAt: number): string {
+    const code = this.text.slice(this.runStart);
+    const isShort = code.length > 1 && code.length < MIN_SCAN_LENGTH;
+    return isShort && returnedAt - this.runBeganAt <= SCANNER_KEY_MS * code.length ? code : '';
   }
 
   /**
@@ -270,9 +270,10 @@ export interface KeyListener {
   onTyping(text: string, isByHand: boolean, isLeaving?: boolean): void;
   /**
    * Called when a text typed by hand is finished: by the return key, or because the user goes on. `numberEnds`:
-   * where pauses suggest that a number at its beginning ends. `isShortScan`: a scanner can have typed it.
+   * where pauses suggest that a number at its beginning ends. `shortScan`: its last characters if a
+   * scanner can have typed them.
    */
-  onTyped(text: string, hasReturnKey: boolean, numberEnds?: readonly number[], isShortScan?: boolean): void;
+  onTyped(text: string, hasReturnKey: boolean, numberEnds?: readonly number[], shortScan?: string): void;
   /**
    * Called with a scanned code. `typedBefore`: what was typed by hand before it and not finished. Its last
    * `unclearDigits` can also belong to the code.
@@ -354,10 +355,10 @@ export class KeyStream {
    */
   finishInput(hasReturnKey = false, returnedAt = Number.POSITIVE_INFINITY): void {
     const { text, typedByHand, scannedCode, unclearDigits, numberEnds } = this.keys;
-    const isShortScan = this.keys.isShortScan(returnedAt);
+    const shortScan = this.keys.shortScan(returnedAt);
     this.takeText();
     if (scannedCode) this.listener.onScanned(scannedCode, typedByHand, unclearDigits);
-    else if (text || hasReturnKey) this.listener.onTyped(text, hasReturnKey, numberEnds, isShortScan);
+    else if (text || hasReturnKey) this.listener.onTyped(text, hasReturnKey, numberEnds, shortScan);
   }
 
   /** Returns the unfinished text and empties it, without telling the listener. */

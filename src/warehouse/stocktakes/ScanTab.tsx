@@ -83,6 +83,8 @@ export function ScanTab({
     ...createNumberMode(isLot),
     defaultQuantity: isLot ? () => stocktake.expectedNumbers.requestedQuantity : undefined,
     entryFields: { barcode: requestedNumber?.barcode, quick: isQuick },
+    // In place of a requested serial he can scan another product.
+    ...(requestedNumber && { quantity: 'typed' as const }),
   };
   const codeKind = requestedNumber ? numberMode.codeKind : chosenCodeKind;
   useObservable(stocktake.scans.log);

@@ -1,5 +1,8 @@
-import { fireEvent, render, screen } from '@testing-library/react-native';
-import { webservice } from '@/core/webservice';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react-native';
+import { data } from '@/core/data';
+import { type CallOutcome, webservice } from '@/core/webservice';
+import { numberHabit } from '@/framework/barcode/numberOwner';
+import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { StocktakeScreen } from './stocktake';
 
 test('the camera closes when the lines are shown', async () => {
@@ -16,4 +19,32 @@ test('the camera closes when the lines are shown', async () => {
   expect(screen.getByLabelText('Kamerayı kapat')).toBeTruthy();
   await fireEvent.press(linesTab);
   expect(screen.queryByLabelText('Kamerayı kapat')).toBeNull();
+});
+
+test('a number typed behind a serial is the next product’s, not another serial', async () => {
+  const demo = createDemoCompany();
+  Object.assign(data, await demo.fetchLoginData());
+  numberHabit.set('next');
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(async (method, args) => demo.callServer(method, args) as CallOutcome<any>);
+  const cards = demo.fetchResult('scf_stokkart_listele', { limit: 200 });
+  const [device, other] = ['S', '-'].map(takip =>
+    cards.find((card: any) => card.takip === takip && card.barkodu && !Number(card.ozelliksayisi)),
+  );
+  const record = demo.findRow('scf_sayimfisi', 'fisno', 'SY000002');
+  await render(<StocktakeScreen componentId="a" title="Sayım" mod="Modify" data={record as any} />);
+  const enter = async (text: string, field: string) => {
+    const input = await screen.findByTestId(`${field}-input`);
+    await fireEvent.changeText(input, text);
+    await fireEvent(input, 'submitEditing', {});
+  };
+  await enter(device.barkodu, 'barkod');
+  await enter('5', 'seri');
+  await enter(other.barkodu, 'seri');
+  const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: record._key }];
+  await waitFor(() => {
+    const lines = demo.fetchResult('scf_sayimfisi_kalemi_listele', { filters, limit: 500 });
+    expect(lines.find((line: any) => line.stokkodu === other.stokkartkodu)?.sayimmiktari).toMatch(/^5\b/);
+  });
 });
