@@ -324,6 +324,7 @@ test('a barcode scanned into the quantity field is added with the quantity typed
   // Wait as long as a person needs between typing and scanning.
   await page.waitForTimeout(250);
   await app.scan('10042');
+  await page.getByRole('button', { name: '4 Sonraki kod' }).click();
   const codesOf = () =>
     server.calls('tsifm_barkod_islem').map(({ args }) => (args.barkod_seri_bilgisi as any)[0]);
   await expect.poll(codesOf).toMatchObject([

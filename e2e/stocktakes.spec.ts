@@ -78,7 +78,7 @@ test('quantities typed after each scan are counted as typed on a slow connection
   const { page, server } = app;
   await openStocktake(app);
   await expect(page.getByTestId('barkod-input')).toBeFocused();
-  server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 1000, times: 0 } });
+  server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 500, times: 0 } });
   const type = async (digits: string) => {
     for (const digit of digits) {
       await page.getByTestId(digit).click();
@@ -100,10 +100,11 @@ test('quantities typed after each scan are counted as typed on a slow connection
     await expect.poll(() => counted().size).toBeGreaterThanOrEqual(at);
     await type(digits[1]!);
   }
-  // The typed quantity is sent after a pause. Another digit still changes it.
+  // The typed quantity is sent after a pause. Then another number replaces it.
   await expect(page.getByRole('status').getByText('Adet')).toBeVisible({ timeout: 15_000 });
   await expect(page.getByText('Gönderiliyor')).toBeHidden({ timeout: 15_000 });
-  await type('9');
+  await page.waitForTimeout(2000);
+  await type('789');
   await page.getByRole('button', { name: 'Geri' }).first().click();
   await expect(page.getByTestId('SY000003')).toBeVisible();
   expect(

@@ -12,6 +12,7 @@ import { restoreAgreedRates } from '@/documents/form/exchangeRates';
 import { fetchTransferableOrder } from '@/documents/form/transfers';
 import { takeOrderPrices } from '@/documents/lines/orderPrices';
 import type { AppServices } from '@/framework/appServices';
+import { fetchIsSerialOrLot } from '@/framework/barcode/codeReadings';
 import type { ScanEntry, ScanLogText } from '@/framework/barcode/scanQueue';
 import { type RefusedCode, sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import type { SelectedQuantity } from '@/framework/list/types';
@@ -345,7 +346,7 @@ export const isPlainProduct = (line: AnyDocumentLine): boolean => {
 
 /**
  * Asks whether to create a product for an unknown barcode, and opens its form. Once that is saved, scans the code
- * again; if the user leaves it, does nothing more. Doesn't ask for serials and lots, for several codes, or without the
+ * again; if the user leaves it, does nothing more. Only says so if it is a serial or lot. Doesn't ask for several codes, or without the
  * right to add products.
  */
 async function offerNewProduct(
@@ -362,6 +363,10 @@ async function offerNewProduct(
     !app.hasScreen('Scf2101')
   )
     return;
+  if (await fetchIsSerialOrLot(String(rows[0]!.no))) {
+    app.showMessage(`${rows[0]!.no}: ${translate._('Bu bir barkod değil, seri ya da lot.')}`, 'Warning');
+    return;
+  }
   const question = `${rows[0]!.no} ${translate._('barkodu için yeni stok kartı açılsın mı?')}`;
   if (!(await confirm(app, 'Stok Kart Bilgileri', question, 'Warning', ['Kart Aç', 'Vazgeç']))) return;
   const saved = await app.openScreen('Scf2101', {

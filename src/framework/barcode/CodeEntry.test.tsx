@@ -3,7 +3,9 @@ import type { ComponentProps } from 'react';
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
+import { storage } from '@/platform/storage';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
+import { isTyping } from '@/ui/fields/editing';
 import { CodeEntry } from './CodeEntry';
 import { type LastCode, NextQuantity } from './codeInput';
 import { numberHabit } from './numberOwner';
@@ -389,9 +391,9 @@ test.each<[parts: string[], answer: string, log: string[]]>([
   // It knows the whole.
   [['100', '42\n'], '10042 Kod', [TEA, '= 100', 'not 100', '10042']],
   [['100', '42\n'], '42 Miktar', [TEA, '= 100', '= 42']],
-  [['1', '00', '42', '\n'], '10042 Kod', [TEA, '= 1', '= 00', '= 42', 'not 42', 'not 00', 'not 1', '10042']],
+  [['1', '10', '42', '\n'], '11042 Kod', [TEA, '= 1', '= 10', '= 42', 'not 42', 'not 10', 'not 1', '11042']],
 ])('a code that is typed with long pauses is asked about: %j, %s', async (parts, said, expected) => {
-  known = ['10042'];
+  known = ['10042', '11042'];
   await press(`${TEA}\n`, SCANNER);
   for (const [at, part] of parts.entries()) await press(part, HAND, at ? LONG : PAUSE);
   await answer(said);
@@ -437,12 +439,42 @@ test.each<[what: string, keys: Keys[], answer: string | undefined, log: string[]
     undefined,
     [TEA, '= 6', '= 869', 'not 869', RICE],
   ],
+  [
+    'its own first digits with zeros',
+    [
+      ['1', HAND],
+      ['00', HAND, LONG],
+      ['42', HAND, LONG],
+      ['\n', HAND, LONG],
+    ],
+    undefined,
+    [TEA, '= 1', 'not 1', '10042'],
+  ],
 ])('a code that is typed behind %s leaves the quantity before it', async (_, keys, said, expected) => {
-  known = ['207', RICE];
+  known = ['207', RICE, '10042'];
   await press(`${TEA}\n`, SCANNER);
   for (const part of keys) await press(...part);
   if (said) await answer(said);
   expect(log).toEqual(expected);
+});
+
+test('what waits for an answer is named at the next start if the app is closed before', async () => {
+  known = ['207'];
+  await press('207\n', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  const name = `@erp:waitingInput/${data.uye_kodu}/${data.user_name}`;
+  const left = (await storage.get(name))!;
+  expect(JSON.parse(left)).toEqual(['207', RICE]);
+  await answer('207 Kod: Mal');
+  expect(log).toEqual(['207', RICE]);
+  expect(await storage.get(name)).toBeUndefined();
+  data.datalogin.user_name = `user ${++users}`;
+  await storage.set(`@erp:waitingInput/${data.uye_kodu}/${data.user_name}`, left);
+  await screen.rerender(<DialogHost />);
+  await screen.rerender(entry());
+  await act(() => jest.advanceTimersByTimeAsync(500));
+  expect(screen.getByText(/yeniden girin: 207 8690000000012$/)).toBeTruthy();
+  await answer('Tamam');
 });
 
 test('without an answer of the server the user says whether digits are a code', async () => {
@@ -459,6 +491,17 @@ test('while the keyboard on the screen is open, digits with the return key are a
   await press('2', HAND);
   await press('4\n', HAND, LONG);
   expect(log).toEqual([TEA, '24']);
+});
+
+test('a question waits as long as somebody is typing a number, which it would cut in two', async () => {
+  await press(`${TEA}\n`, SCANNER);
+  expect(isTyping()).toBe(false);
+  await press('2', HAND);
+  await act(() => jest.advanceTimersByTimeAsync(300));
+  expect(isTyping()).toBe(true);
+  await press('4\n', HAND);
+  expect(isTyping()).toBe(false);
+  expect(log).toEqual([TEA, '= 24']);
 });
 
 test('a number goes on in the code field that takes the place of the one in which it was begun', async () => {
@@ -479,6 +522,33 @@ test('a code without its return key counts for whoever saves, once', async () =>
   expect(log).toEqual([]);
   for (let times = 0; times < 2; times++) await act(async () => void (await appServices.waitForLookups()));
   expect(log).toEqual([TEA]);
+});
+
+test.each([
+  ['10 Miktar', '10'],
+  ['0 Miktar', '0'],
+])('a 0 behind a number that a pause has ended can belong to it: %s', async (said, quantity) => {
+  await press(`${TEA}\n`, SCANNER);
+  await press('1', HAND);
+  await press('0', HAND, LONG);
+  await press(`${RICE}\n`, SCANNER, LONG);
+  await answer(said);
+  expect(log).toEqual([TEA, '= 1', 'not 1', `= ${quantity}`, RICE]);
+});
+
+test.each([
+  ['last', [TEA, '= 4', RICE]],
+  ['next', [TEA, `4 × ${RICE}`]],
+] as const)('a number in the field "Miktar" is that of the %s code, too', async (owner, expected) => {
+  numberHabit.set(owner);
+  await screen.rerender(entry({ quantity: 'field' }));
+  await press(`${TEA}\n`, SCANNER);
+  const many = screen.getByLabelText('Miktar');
+  await fireEvent(many, 'focus');
+  await fireEvent.changeText(many, '4');
+  await fireEvent(many, 'submitEditing', {});
+  await press(`${RICE}\n`, SCANNER);
+  expect(log).toEqual(expected);
 });
 
 test('nothing goes out with a wrong quantity: what was typed stands there until it is right', async () => {

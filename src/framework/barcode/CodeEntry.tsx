@@ -26,6 +26,7 @@ import { askBeforeLeaving } from '@/ui/scanner/keyRouting';
 import { useCodeField } from '@/ui/scanner/useCodeField';
 import { askWhichQuantity, CodeInput, type LastCode, type NextQuantity } from './codeInput';
 import { numberHabit } from './numberOwner';
+import { tellLostInput } from './waitingInput';
 
 export interface CodeEntryHandle {
   /** Takes a code that was read elsewhere, such as by the camera. */
@@ -107,6 +108,8 @@ const NO_QUANTITY = new Observable('');
 export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   const waitingQuantity = useObservable(next?.value ?? NO_QUANTITY);
   const isQuantityInvalid = useRef(false);
+  /** Whether the quantity that is being typed in its field is a new one. */
+  const isNewQuantity = useRef<boolean>(undefined);
   const [isKeyboardOpen, setKeyboardOpen] = useState(false);
   const field = useRef<TextHandle>(null);
   const screen = useContext(ScreenIdContext);
@@ -149,6 +152,7 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   // Text that is still in the field when the page closes is entered, not lost.
   useEffect(() => () => input.close(), [input]);
   useEffect(() => void numberHabit.load(), []);
+  useEffect(() => void tellLostInput(), []);
   // Digits that were typed on the keyboard on the screen can be a number once that is closed.
   useEffect(() => {
     if (!isKeyboardOpen) input.onTyping(keys.text, true);
@@ -170,7 +174,15 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
           minDecimals={0}
           value={waitingQuantity}
           placeholder={QUANTITY_PLACEHOLDERS[quantity ?? 'typed']}
-          onChange={text => next.value.set(text ?? '')}
+          onChange={text => {
+            // Whoever changes a number that waits for the next code goes on doing that.
+            isNewQuantity.current ??= !next.value.get();
+            next.value.set(text ?? '');
+          }}
+          onDone={() => {
+            if (isNewQuantity.current) input.takeEnteredQuantity();
+            isNewQuantity.current = undefined;
+          }}
           onProblemChange={reason => {
             isQuantityInvalid.current = !!reason;
           }}

@@ -8,13 +8,13 @@ import {
   pickIntendedQuantity,
   pickTypedMeaning,
 } from '@/ui/fields/askIntendedQuantity';
-import { holdActionsUntilAnswered, runAfterNumberAnswer } from '@/ui/fields/editing';
+import { editedField, holdActionsUntilAnswered, runAfterNumberAnswer } from '@/ui/fields/editing';
 import { parseLikeField, possibleMeanings } from '@/ui/fields/numberTyping';
 import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import {
   type CodeKindInfo,
-  fetchIsKnown,
+  fetchCodeLabel,
   fetchProductText,
   pickReading,
   type Reading,
@@ -29,6 +29,7 @@ import {
   numberHabit,
   ownerOfNumber,
 } from './numberOwner';
+import { noteWaitingInput } from './waitingInput';
 
 /** The code that an open record has read last, and its quantity. */
 export interface LastCode {
@@ -167,12 +168,22 @@ export class CodeInput implements KeyListener {
     return owner === 'nobody' ? undefined : owner;
   }
 
-  /** Deals with an input when all earlier ones are dealt with. Buttons that are pressed meanwhile wait for it, too. */
-  private inTurn(deal: () => Promise<boolean> | undefined): void {
+  /**
+   * Deals with an input when all earlier ones are dealt with. Buttons that are pressed meanwhile wait for it, too. `text`:
+   * what the user has to enter again if the app is closed before that.
+   */
+  private inTurn(text: string, deal: () => Promise<boolean> | undefined): void {
+    let forget: (() => void) | undefined;
+    let isItsTurn = false;
     runAfterNumberAnswer(() => {
+      isItsTurn = true;
       const answer = deal();
-      if (answer) holdActionsUntilAnswered(answer);
+      if (answer) {
+        forget ??= noteWaitingInput(text);
+        holdActionsUntilAnswered(answer.finally(forget));
+      } else forget?.();
     }, true);
+    if (!isItsTurn) forget = noteWaitingInput(text);
   }
 
   /** Shows a text in the code field. `isByHand`: it surely isn't the beginning of a scan. */
@@ -204,6 +215,7 @@ export class CodeInput implements KeyListener {
    */
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
     clearTimeout(this.endTimer);
+    editedField.noteFinished();
     if (isByHand && this.ownerOf(text)) text = this.joinCutNumber(text);
     this.showText(text, isByHand);
     if (this.reopenedNumber && !text) {
@@ -211,8 +223,11 @@ export class CodeInput implements KeyListener {
       this.reopenedNumber = undefined;
     }
     if (this.options.isKeyboardOpen || !this.ownerOf(text)) return;
+    // A question that opens now would cut the number in two.
+    if (isByHand) editedField.noteKey();
     if (isLeaving) this.keys.finishInput();
-    else this.endTimer = setTimeout(() => this.keys.finishInput(), NUMBER_END_MS);
+    // "0" is mostly the beginning or the end of a longer number.
+    else if (/[1-9]/.test(text)) this.endTimer = setTimeout(() => this.keys.finishInput(), NUMBER_END_MS);
   }
 
   /**
@@ -230,18 +245,21 @@ export class CodeInput implements KeyListener {
 
   onTyped(text: string, hasReturnKey: boolean, numberEnds: readonly number[] = [], shortScan = ''): void {
     clearTimeout(this.endTimer);
+    editedField.noteFinished();
     this.showText('');
     const typed = { text, hasReturnKey, numberEnds };
-    this.inTurn(() => (shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed)));
+    this.inTurn(text, () => (shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed)));
   }
 
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
     clearTimeout(this.endTimer);
+    editedField.noteFinished();
     this.showText('');
-    if (unclearDigits) this.inTurn(() => this.takeUnclearScan(code, typedBefore, unclearDigits));
+    if (unclearDigits)
+      this.inTurn(typedBefore + code, () => this.takeUnclearScan(code, typedBefore, unclearDigits));
     else {
-      if (typedBefore) this.inTurn(() => this.takeTyped({ text: typedBefore }));
-      this.inTurn(() => this.takeCode(code, true));
+      if (typedBefore) this.inTurn(typedBefore, () => this.takeTyped({ text: typedBefore }));
+      this.inTurn(code, () => this.takeCode(code, true));
     }
   }
 
@@ -262,7 +280,7 @@ export class CodeInput implements KeyListener {
   }
 
   private kindsOfText = {
-    isNumber: (text: string) => !!this.ownerOf(text),
+    isNumber: (text: string) => !/^0*$/.test(text) && !!this.ownerOf(text),
     isCode: (text: string) => this.canBeCode(text),
   };
 
@@ -336,14 +354,14 @@ export class CodeInput implements KeyListener {
     digits: string,
     readings: readonly TypedReading[],
   ): Promise<TypedReading | undefined> {
-    const { numberLabel, describeCode = fetchProductText } = this.codeKind;
+    const { numberLabel } = this.codeKind;
     const labelOf = async ({ code }: Reading, at: number) => {
       // A new serial or lot needn't be known.
       if (numberLabel && !at) return numberLabel;
+      const label = await fetchCodeLabel(code, this.codeKind);
+      if (code !== digits) return label && translate._('Kod');
       // Without an answer the user has to say it, but nearly all numbers of one or two digits are quantities.
-      if (code === digits)
-        return (await describeCode(digits)) ?? (digits.length > 2 ? translate._('Kod') : '');
-      return (await fetchIsKnown(code, this.codeKind)) ? (numberLabel ?? translate._('Kod')) : '';
+      return label ?? (digits.length > 2 ? translate._('Kod') : '');
     };
     const labels = await Promise.all(readings.map(labelOf));
     const codes = readings.filter((_, at) => labels[at]);
@@ -360,6 +378,9 @@ export class CodeInput implements KeyListener {
   /** Gives a finished number to the code that it belongs to, at once if nothing has to be asked. */
   private endNumber(typed: TypedText): Promise<boolean> | undefined {
     const { text } = typed;
+    const { endedNumber } = this;
+    if (/^0+$/.test(text) && endedNumber && !endedNumber.hasReturnKey)
+      return this.askAboutZero(typed, endedNumber);
     const owner = this.ownerOf(text);
     const meanings = possibleMeanings(text, this.numberRules);
     if (!owner || owner === 'ask' || meanings) return this.askAndEndNumber(typed, meanings);
@@ -382,6 +403,44 @@ export class CodeInput implements KeyListener {
     if (!owner) showQuantityRefused(text);
     else this.giveNumber(typed, quantity, owner === 'ask' ? await this.askForOwner(text) : owner);
     return true;
+  }
+
+  /**
+   * Takes a "0" behind a number that a pause has ended: it can be the rest of that number, such as "10", or take the goods
+   * away. Returns false, and drops it, if the user closes the question.
+   */
+  private async askAboutZero(zero: TypedText, earlier: EndedNumber): Promise<boolean> {
+    const texts = [earlier.text + zero.text, zero.text];
+    const at = await pickTypedMeaning(texts.map(text => [text, translate._('Miktar')]));
+    if (at === undefined) return false;
+    earlier.takeBack();
+    this.endedNumber = earlier.previous;
+    return (await this.endNumber({ text: texts[at]!, hasReturnKey: true })) !== false;
+  }
+
+  /**
+   * Gives a quantity that was entered in the field beside the code to the code that a typed number would belong to. In
+   * the field it waits for the next one.
+   */
+  takeEnteredQuantity(): void {
+    const { last, next, keepsQuantity } = this.options;
+    if (keepsQuantity) return;
+    this.inTurn(next!.value.get(), () => {
+      const quantity = next!.value.get();
+      const text = quantity.replace('.', decimalMark());
+      const giveToLast = () => {
+        last!.setLastQuantity(quantity);
+        next!.value.set('');
+      };
+      const owner = this.ownerOf(text);
+      if (owner === 'last') giveToLast();
+      if (owner !== 'ask') return undefined;
+      return askForNumberOwner(text).then(answer => {
+        if (answer) numberHabit.set(answer);
+        if (answer === 'last') giveToLast();
+        return true;
+      });
+    });
   }
 
   /**
@@ -507,7 +566,7 @@ export class CodeInput implements KeyListener {
    * the end of a longer one.
    */
   private async takeCodeOrItsEnd(whole: Reading, longerReadings: readonly TypedReading[]): Promise<boolean> {
-    if ((await fetchIsKnown(whole.code, this.codeKind)) === false)
+    if ((await fetchCodeLabel(whole.code, this.codeKind)) === '')
       return this.takeMeantReading([whole, ...longerReadings]);
     this.takeCode(whole.code, false);
     return true;

@@ -22,8 +22,8 @@ export interface CodeKindInfo {
   numberLabel?: string;
 }
 
-/** No product has a shorter code, or one like a decimal number. */
-const POSSIBLE_PRODUCT_CODE = /^[^.,]{3,}$/;
+/** No product, serial or lot has a shorter code, or one like a decimal number. */
+const POSSIBLE_CODE = /^[^.,]{3,}$/;
 /** Whoever has typed it goes on meanwhile. */
 export const LOOKUP_TIMEOUT_MS = 2000;
 
@@ -40,14 +40,14 @@ async function fetchRows(method: string, args: Row): Promise<readonly Row[] | un
  * within two seconds. Shows nothing.
  */
 export async function fetchProductText(code: string): Promise<string | undefined> {
-  if (!POSSIBLE_PRODUCT_CODE.test(code)) return '';
+  if (!POSSIBLE_CODE.test(code)) return '';
   const rows = await fetchRows(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] });
   const product = rows?.[0]?.stokkart;
   return rows && (product ? `${translate._('Kod')}: ${product.aciklama}` : '');
 }
 
 /** Asks the server whether there is a serial or lot with this number. Undefined without an answer within two seconds. */
-async function fetchIsSerialOrLot(number: string): Promise<boolean | undefined> {
+export async function fetchIsSerialOrLot(number: string): Promise<boolean | undefined> {
   const filters = [{ field: 'numarasi', operator: '=', value: number }];
   const args = listArguments({ filters, limit: 1 });
   const found = await Promise.all(
@@ -57,14 +57,20 @@ async function fetchIsSerialOrLot(number: string): Promise<boolean | undefined> 
   return found.includes(undefined) ? undefined : false;
 }
 
-/** Asks the server whether a product, a serial or a lot has this code. Undefined without an answer within two seconds. */
-export async function fetchIsKnown(
+/**
+ * Asks the server what has this code: a product, a serial or a lot, and returns a text for a question. "" if nothing has,
+ * undefined without an answer within two seconds.
+ */
+export async function fetchCodeLabel(
   code: string,
-  { describeCode = fetchProductText }: CodeKindInfo,
-): Promise<boolean | undefined> {
-  const [text, isSerialOrLot] = await Promise.all([describeCode(code), fetchIsSerialOrLot(code)]);
-  if (text || isSerialOrLot) return true;
-  return text === undefined || isSerialOrLot === undefined ? undefined : false;
+  { describeCode = fetchProductText, numberLabel = translate._('Seri-Lot') }: CodeKindInfo,
+): Promise<string | undefined> {
+  const [text, isSerialOrLot] = await Promise.all([
+    describeCode(code),
+    POSSIBLE_CODE.test(code) && fetchIsSerialOrLot(code),
+  ]);
+  if (text || isSerialOrLot) return text || numberLabel;
+  return text === undefined || isSerialOrLot === undefined ? undefined : '';
 }
 
 /**
@@ -96,12 +102,14 @@ export async function pickReading<R extends Reading>(
   otherwise: R | undefined,
   kind: CodeKindInfo,
 ): Promise<R | undefined> {
-  const areKnown = await Promise.all(readings.map(({ code }) => fetchIsKnown(code, kind)));
-  const known = readings.filter((_, at) => areKnown[at]);
+  const labels = await Promise.all(readings.map(({ code }) => fetchCodeLabel(code, kind)));
+  const known = readings.filter((_, at) => labels[at]);
   if (known.length === 1) return known[0];
-  // Without an answer a check digit has to do.
-  const isCertain = !areKnown.includes(undefined) || (otherwise && isRetailBarcode(otherwise.code));
-  if (!known.length && otherwise && isCertain) return otherwise;
+  if (!known.length && labels.includes(undefined)) {
+    // Without an answer a check digit has to do.
+    const [barcode, ...others] = readings.filter(({ code }) => isRetailBarcode(code));
+    if (barcode && !others.length) return barcode;
+  } else if (!known.length && otherwise) return otherwise;
   const choices = known.length ? known : readings;
   const { numberLabel = translate._('Kod') } = kind;
   return choices[(await pickTypedMeaning(choices.map(one => textsOfReading(one, numberLabel)))) ?? -1];

@@ -680,6 +680,20 @@ test('a transfer without the shelf that the goods leave isn’t confirmed by its
   expect(booked.map(row => [row._key_scf_rafyeri, row._key_scf_rafyeri_dest])).toEqual([['B', 'C']]);
 });
 
+test('after a refused shelf the right one can be scanned, also if the next product was scanned before', async () => {
+  const {
+    work: recorder,
+    read,
+    booked,
+  } = hall(shelfSlipKinds.entry, row => (row._key_scf_rafyeri === 'B' ? refused : done()));
+  await read('u1', 'B', 'B', 'u2');
+  await read('A');
+  await answeringNumbers(/Bu ürün/, new Promise(resolve => setTimeout(resolve, 500)));
+  await read('A');
+  expect(pairs(booked)).toEqual(['u1 B', 'u1 A']);
+  expect(recorder.input.pendingMovement.get()?.code).toBe('u2');
+});
+
 test('a lot belongs to the document that has it, not to the first one with these goods', async () => {
   const { work: recorder, read } = hall();
   await read('notes', 'PEY-1');

@@ -430,11 +430,14 @@ export class MovementRecorder {
   private async waitForMovement(): Promise<void> {
     const message = this.areShelvesChosen ? SCAN_SHELF_AGAIN : FINISH_PRODUCT_FIRST;
     if (!this.input.problem.get()) this.input.showProblem(translate._(message));
-    let lastOfferedId = 0;
-    const findNewCode = () =>
-      this.areShelvesChosen
-        ? undefined
-        : this.scans.codes.get().find(({ id, state }) => id > lastOfferedId && state === 'waiting');
+    // What was scanned before a refusal has its own shelves.
+    let lastOfferedId = this.areShelvesChosen ? this.scans.lastScanId : 0;
+    const findNewCode = () => {
+      // After a refusal it can be another shelf that is right.
+      const isShelfDue = !this.areShelvesChosen || this.input.pendingMovement.get()?.was !== undefined;
+      const codes = isShelfDue ? this.scans.codes.get() : [];
+      return codes.find(({ id, state }) => id > lastOfferedId && state === 'waiting');
+    };
     for (;;) {
       await this.waitUntil(
         () => !this.input.pendingMovement.get() || !!this.findConfirmingCode() || !!findNewCode(),
@@ -454,6 +457,7 @@ export class MovementRecorder {
       if (typeof result === 'string') this.input.showProblem(result);
       if (result !== true) continue;
       await this.sender.addMovement();
+      lastOfferedId = this.scans.lastScanId;
       // The user may have meant this scan as the shelf that the next product leaves. The one before must not stay
       // chosen.
       if (isTransfer(this.header) && !this.input.pendingMovement.get()) this.input.shelf.set(undefined);

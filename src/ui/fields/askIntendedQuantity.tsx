@@ -3,6 +3,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { playErrorSound } from '@/platform/sound';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { holdActionsUntilAnswered } from './editing';
 
@@ -15,15 +16,17 @@ export type AskIntendedNumber = (
 ) => void;
 
 /**
- * Asks the user which of several meanings a typed number has, and waits. Returns the index of the one he picks;
+ * Asks the user which of several meanings a typed number has, with a sound, as whoever scans doesn't look at the screen,
+ * and waits. Returns the index of the one he picks;
  * undefined if he leaves. Shows the labels as they are, not translated. The return key picks none, because it may be a
  * scanner's. `about`: what the number was typed for, if that isn't in view. `question`: translated.
  */
 export const pickTypedMeaning = (
   meanings: readonly (readonly [text: string, label: string])[],
   { about, question = translate._('Hangisini yazdınız?') }: { about?: string; question?: string } = {},
-): Promise<number | undefined> =>
-  openDialog<number>(
+): Promise<number | undefined> => {
+  void playErrorSound();
+  return openDialog<number>(
     'Miktar',
     close => (
       <DialogBox title="Miktar">
@@ -48,6 +51,7 @@ export const pickTypedMeaning = (
     ),
     { isQuestion: true, opensOverQuestion: true },
   );
+};
 
 /**
  * Asks the user which of two quantities he meant by a text such as "12.500", and waits. Undefined if he closes the
