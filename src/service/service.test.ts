@@ -68,7 +68,7 @@ function createTestServer(faults: Record<string, Fault[]> = {}) {
   const session_id = server.answerCall('login', { username: 'demo', password: 'demo' }).msg;
   const calls: string[] = [];
   const answer = (method: string, args: Values): CallOutcome => {
-    const fault = faults[args.islem_tipi]?.shift() ?? faults[method]?.shift();
+    const fault = [args.islem_tipi, args.veri_key, method].map(name => faults[name]?.shift()).find(Boolean);
     calls.push(args.islem_tipi ?? method);
     if (fault === 'silent') return { state: 'unknown' };
     if (fault === 'offline') return { state: 'unknown', unsent: true };
@@ -1157,6 +1157,28 @@ test('lines and scan log show serial numbers beside the names of equal products'
     [named[1], undefined],
     [named[0], undefined],
   ]);
+});
+
+// A digit is typed after a code, "4*" before it.
+test.each<[string, string, string[], Record<string, Fault[]>]>([
+  ['are counted by typing', 'PEY-3 4 PEY-4 2 OZL-LOT', ['4 PEY-3', '2 PEY-4', '1'], {}],
+])('lots in a service form don’t change how many goods it has: they %s', async (_, input, lines, faults) => {
+  const { service } = await open(createTestServer(faults), { mod: 'New' });
+  const { scanQueue, session } = service;
+  for (const one of input.split(' ')) {
+    const [no, miktar] = one.split('*').reverse() as [string, string?];
+    if (/^\d$/.test(one)) scanQueue.typeQuantity(one);
+    else if (no === 'OZL-LOT') scanQueue.add(BARCODE_MODE.codeKind, { no });
+    else scanQueue.add('serilot', { no, miktar, turu: 'L' });
+    await scanQueue.waitUntilSent();
+  }
+  scanQueue.retryAll();
+  await scanQueue.waitUntilSent();
+  const shown = () => session.lines.map(line => `${Number(line.miktar)} ${line.serikeysnumaralar}`.trim());
+  expect(shown()).toEqual(lines);
+  expect(scanQueue.failedCodes).toEqual([]);
+  await session.rebuildInNewSession();
+  expect(shown()).toEqual(lines);
 });
 
 test('the totals page shows no old total while codes are still being sent', async () => {

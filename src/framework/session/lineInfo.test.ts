@@ -17,6 +17,7 @@ test.each([
   ['3.5 of 5 kilos in lots', line('L', '5', ['2', '1.5']), 'L 3,5'],
   ['no lots yet', line('L', '5', []), 'L 0'],
   ['a box of ten in lots', line('L', '1', ['10'], { anamiktar: '10' }), 'L'],
+  ['the only lot of a service form’s line', { ...line('L', '5'), serikeys: [{ _key: 2 }] }, 'L'],
   ['sizes', line('S', '2', [], { m_varyantlar: [{ miktar: '1' }] }), 'V'],
   ['goods of which one is like the other', line('-', '2', []), ''],
 ])('a line shows how many of its numbers are in while some are missing: %s', (_, row, shown) => {

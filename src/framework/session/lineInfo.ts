@@ -105,13 +105,14 @@ const serialsOrLots = (line: Row): Row[] | undefined => [line.m_seriler, line.se
 /**
  * Returns for how much of a line serials or lots were entered, and for how much they are missing, both in the main
  * unit. `missing` is below 0 if too many were entered. Without any, and for products that need none, `missing` is the
- * whole quantity.
+ * whole quantity. A lot in a service form has no quantity of its own: it is that of the whole line.
  */
 export function serialOrLotQuantities(line: Row): { entered: Big; missing: Big } {
   const numbers = serialsOrLots(line) ?? [];
-  const entered =
-    productOrServiceOf(line).takip === 'S' ? toBigOrZero(numbers.length) : sumField(numbers, 'miktar');
-  return { entered, missing: toBigOrZero(line.anamiktar ?? line.miktar).minus(entered) };
+  const quantity = toBigOrZero(line.anamiktar ?? line.miktar);
+  const ofLots = line.serikeys?.length ? quantity : sumField(numbers, 'miktar');
+  const entered = productOrServiceOf(line).takip === 'S' ? toBigOrZero(numbers.length) : ofLots;
+  return { entered, missing: quantity.minus(entered) };
 }
 
 /** Returns whether a line could have serials or lots that weren't entered. */
@@ -120,10 +121,10 @@ export const isMissingSerialsOrLots = (line: Row): boolean =>
   !!serialsOrLots(line) &&
   serialOrLotQuantities(line).missing.gt(0);
 
-/** Returns how much of a line has no lot yet. 0 if its product needs none. */
+/** Returns how much of a line has no lot yet. 0 if its product needs none, and in service forms. */
 export const quantityWithoutLot = (line: Row): Big => {
   const { missing } = serialOrLotQuantities(line);
-  return productOrServiceOf(line).takip === 'L' && missing.gt(0) ? missing : new Big(0);
+  return productOrServiceOf(line).takip === 'L' && line.m_seriler && missing.gt(0) ? missing : new Big(0);
 };
 
 /**

@@ -64,7 +64,11 @@ export const serialsAddedSince = (
  */
 export function describeAddition({ id, line, previous, addedQuantity }: LineChange): ScanLogText {
   const detail = changedDetail(line, previous);
-  const hasDetails = [line.m_varyantlar, line.m_seriler, line.serikeys].some(parts => parts?.length);
+  const isSerial = productOrServiceOf(line).takip === 'S';
+  // A lot in a service form has no quantity of its own: the line's can be corrected.
+  const hasDetails = [line.m_varyantlar, line.m_seriler, isSerial && line.serikeys].some(
+    parts => parts?.length,
+  );
   const isGone = !previous && addedQuantity.lt(0);
   // Serials or lots that were added to a line which was there before, or pieces out of a box: the line's own quantity
   // doesn't show them.
@@ -72,10 +76,7 @@ export function describeAddition({ id, line, previous, addedQuantity }: LineChan
     !!detail &&
     !isGone &&
     (addedQuantity.times(detail.quantity).lte(0) || !addedQuantity.eq(integerPart(addedQuantity)));
-  const isOneDetail =
-    productOrServiceOf(line).takip !== 'S' &&
-    !!detail?.name &&
-    (isOnlyDetails || detail.quantity.eq(addedQuantity));
+  const isOneDetail = !isSerial && !!detail?.name && (isOnlyDetails || detail.quantity.eq(addedQuantity));
   return {
     name: lineName(line),
     detail: detail?.name,
