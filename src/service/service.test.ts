@@ -1159,27 +1159,36 @@ test('lines and scan log show serial numbers beside the names of equal products'
   ]);
 });
 
-// A digit is typed after a code, "4*" before it.
-test.each<[string, string, string[], Record<string, Fault[]>]>([
-  ['are counted by typing', 'PEY-3 4 PEY-4 2 OZL-LOT', ['4 PEY-3', '2 PEY-4', '1'], {}],
-])('lots in a service form don’t change how many goods it has: they %s', async (_, input, lines, faults) => {
-  const { service } = await open(createTestServer(faults), { mod: 'New' });
+test('a number that is typed after a lot in a service form is its quantity', async () => {
+  const { service } = await open(createTestServer(), { mod: 'New' });
   const { scanQueue, session } = service;
-  for (const one of input.split(' ')) {
-    const [no, miktar] = one.split('*').reverse() as [string, string?];
-    if (/^\d$/.test(one)) scanQueue.typeQuantity(one);
-    else if (no === 'OZL-LOT') scanQueue.add(BARCODE_MODE.codeKind, { no });
-    else scanQueue.add('serilot', { no, miktar, turu: 'L' });
+  for (const [lot, quantity] of [
+    ['PEY-3', '4'],
+    ['PEY-4', '2'],
+  ] as const) {
+    scanQueue.add('serilot', { no: lot, turu: 'L' });
+    await scanQueue.waitUntilSent();
+    scanQueue.typeQuantity(quantity);
     await scanQueue.waitUntilSent();
   }
-  scanQueue.retryAll();
-  await scanQueue.waitUntilSent();
-  const shown = () => session.lines.map(line => `${Number(line.miktar)} ${line.serikeysnumaralar}`.trim());
-  expect(shown()).toEqual(lines);
-  expect(scanQueue.failedCodes).toEqual([]);
+  const shown = () => session.lines.map(line => `${Number(line.miktar)} ${line.serikeysnumaralar}`);
+  expect(shown()).toEqual(['4 PEY-3', '2 PEY-4']);
   await session.rebuildInNewSession();
-  expect(shown()).toEqual(lines);
+  expect(shown()).toEqual(['4 PEY-3', '2 PEY-4']);
 });
+
+test.each([
+  ['Ekle', 10],
+  ['Vazgeç', 6],
+])(
+  'a lot of goods that the form has already without a lot is only added after a question: %s',
+  async (answer, total) => {
+    const { service } = await open(createTestServer(), { mod: 'New' }, { Lot: answer });
+    await service.enterCodes('barkod', [{ no: 'OZL-LOT', miktar: '6' }]);
+    await service.enterCodes('serilot', [{ no: 'PEY-3', miktar: '4', turu: 'L' }]);
+    expect(Number(sumField(service.session.lines, 'miktar'))).toBe(total);
+  },
+);
 
 test('the totals page shows no old total while codes are still being sent', async () => {
   const shop = createTestServer();

@@ -1,12 +1,17 @@
+import { keyOf, sameKey } from '@/core/keys';
+import { formatNumber } from '@/core/numbers';
 import type { ProductRow, ServiceItemRow } from '@/core/records/stock';
+import { translate } from '@/core/translate';
 import { collectTexts } from '@/core/webservice';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import type { ScanFailure } from '@/framework/barcode/scanQueue';
 import { sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import type { SelectedQuantity } from '@/framework/list/types';
-import { callWithRetry, showRefusal } from '@/framework/session/editContext';
+import { callWithRetry, confirm, showRefusal } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
+import { lineName, lineUnits, productOrServiceOf, quantityWithUnit } from '@/framework/session/lineInfo';
 import type { LineChange } from '@/framework/session/localRecord';
+import { fetchLots } from '@/framework/session/lotQuantities';
 import { describeAddition } from '@/framework/session/scanLog';
 import type { OpenServiceForm } from './openServiceForm';
 
@@ -20,9 +25,35 @@ function serverCodeType(codeType: string, codes: readonly Row[]): string {
 }
 
 /**
+ * Asks the user before a lot is added whose product the form has already without a lot, because the server adds the lot's
+ * goods to those. Returns false if he declines, and a failure if the server doesn't say what a lot is.
+ */
+async function confirmFurtherGoods(
+  { session, context }: OpenServiceForm,
+  codes: readonly Row[],
+): Promise<boolean | ScanFailure> {
+  const linesWithoutLot = session.lines.filter(
+    line => productOrServiceOf(line).takip === 'L' && !line.serikeys?.length,
+  );
+  for (const { no, miktar = '1' } of linesWithoutLot.length ? codes.filter(({ turu }) => turu === 'L') : []) {
+    const lots = await fetchLots(context.app, no);
+    if (!lots) return { unsent: true };
+    const line = linesWithoutLot.find(one =>
+      lots.some(({ product }) => sameKey(product, keyOf(productOrServiceOf(one)))),
+    );
+    if (!line) continue;
+    const there = quantityWithUnit(line.miktar ?? '', lineUnits(line).unitName ?? '');
+    const r = [lineName(line), there, no, formatNumber(miktar)];
+    const question = translate._('%s: lotu girilmemiş %s var. %s lotundan %s daha eklensin mi?', { r });
+    if (!(await confirm(context.app, 'Lot', question, 'Warning', ['Ekle', 'Vazgeç']))) return false;
+  }
+  return true;
+}
+
+/**
  * Sends scanned codes to the form, which adds them as material or work. Shows the server's messages, writes new lines
  * and quantities to the scan log, and highlights the last one. Returns true if any line was added or changed, else why
- * not; false if there is no editing session to go on in, after telling the user. If many were sent without an answer,
+ * not; false if he declines, or there is no editing session to go on in, after telling the user. If many were sent without an answer,
  * puts those that the form lacks back into the scan queue.
  */
 export async function enterCodes(
@@ -31,6 +62,8 @@ export async function enterCodes(
   codes: Row[],
 ): Promise<boolean | ScanFailure> {
   const { session, context, scanQueue } = service;
+  const mayAdd = await confirmFurtherGoods(service, codes);
+  if (mayAdd !== true) return mayAdd;
   const entry = await sendCodesOnce(context, serverCodeType(codeType, codes), codes);
   if (!entry) return false;
   const { outcome, before, unsent, missing = [] } = entry;
