@@ -62,6 +62,34 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   await document.leave();
 });
 
+test.each([
+  ['silent', 1],
+  ['cut', 1],
+  ['silent', 4],
+  ['cut', 4],
+] as const)(
+  'a quantity that is typed as the network goes is sent once it is back, without a question: %s, %i times',
+  async (kind, times) => {
+    const { document, ask } = await openInCompany({
+      mod: 'New',
+      parameters: { sifType: 'FAT', sifTur: '3' },
+    });
+    const { session, scanQueue } = document;
+    scanQueue.add('multi_barcode', { no: '2000042000011' });
+    await scanQueue.waitUntilSent();
+    demoCompany.addFault({ kind, method: 'tsifm_kalem_degistir', times });
+    scanQueue.setLastQuantity('18');
+    for (let tries = 0; tries < times; tries++) await scanQueue.waitUntilSent();
+    demoCompany.clearFaults();
+    scanQueue.setLastQuantity('20');
+    await scanQueue.waitUntilSent();
+    expect(session.lines.map(({ miktar }) => Number(miktar))).toEqual([20]);
+    expect(ask).not.toHaveBeenCalled();
+    ask.mockResolvedValue('Tamam');
+    await document.leave();
+  },
+);
+
 test('whoever has a doubled line taken back is told if the server refuses that', async () => {
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session } = document;

@@ -8,7 +8,7 @@ import {
   type ScanLogText,
   type ScanQueue,
 } from '@/framework/barcode/scanQueue';
-import { callWithRetry, type OpenRecord } from './editContext';
+import { callInLiveSession, type OpenRecord } from './editContext';
 import type { EditingSession } from './editingSession';
 import type { LineId } from './editLog';
 import {
@@ -121,11 +121,14 @@ async function setDetailQuantity(
   return outcome;
 }
 
+/** Corrections that were sent without an answer, by the log entry that they correct. */
+const unansweredCorrections = new WeakMap<ScanLogEntry, { quantity: string; outcome: CallOutcome }>();
+
 /**
  * Changes on the server the quantity that a scanned code has added, to `quantity`; the rest of the line's quantity
- * stays. Returns true, or why it failed, for the caller to show. Also true if the user has given up after a lost
- * answer: then the log keeps the old quantity. If a corrected lot or variant changes the line's quantity, shows him the
- * new one.
+ * stays. Returns true, or why it failed, for the caller to show. After a lost answer it can be called again: it then reads
+ * the record first, and changes nothing if the first call has arrived. If a corrected lot or variant changes the line's
+ * quantity, shows the user the new one.
  */
 export async function correctScannedQuantity(
   record: ScannableRecord,
@@ -134,6 +137,19 @@ export async function correctScannedQuantity(
 ): Promise<true | ScanFailure> {
   const { session, context, scanQueue } = record;
   const id = logEntry.of as LineId;
+  const lastTry = unansweredCorrections.get(logEntry);
+  if (lastTry) {
+    // Whatever an ended session contained has to be sent again.
+    if (!(await session.rereadRecord()) && !session.state.ended) return { unsent: true };
+    unansweredCorrections.delete(logEntry);
+    if (session.wasCarriedOut(lastTry.outcome)) {
+      const { quantity: amount } = lastTry;
+      scanQueue.writeLog({ amount }, logEntry.id);
+      record.refreshHeader();
+      // The user can have typed another number since.
+      return amount === quantity || correctScannedQuantity(record, { ...logEntry, amount }, quantity);
+    }
+  }
   const detail = findDetail(session.findLine(id), logEntry.detail);
   if (!session.findLine(id) || (logEntry.detail && !detail)) return { reason: 'Kalem silinmiş.' };
   const linesBefore = session.linesById();
@@ -145,10 +161,14 @@ export async function correctScannedQuantity(
     detailQuantity
       ? setDetailQuantity(session, id, detail!, detailQuantity)
       : session.addQuantity(id, difference);
-  const outcome = await callWithRetry(context, change, session.wasCarriedOut);
-  if (outcome.state === 'refused') return lookupFailure(outcome);
-  // Without an answer the user was asked to retry and has declined.
-  if (outcome.state === 'done') scanQueue.writeLog({ amount: quantity }, logEntry.id);
+  const outcome = await callInLiveSession(context, change);
+  if (outcome.state === 'unknown') {
+    unansweredCorrections.set(logEntry, { quantity, outcome });
+    // Mostly only one answer is lost.
+    if (!lastTry) return correctScannedQuantity(record, logEntry, quantity);
+  }
+  if (outcome.state !== 'done') return lookupFailure(outcome);
+  scanQueue.writeLog({ amount: quantity }, logEntry.id);
   if (detail) noteLots(session, linesBefore);
   const line = session.findLine(id);
   const now = mainUnitQuantity(line);
@@ -158,7 +178,7 @@ export async function correctScannedQuantity(
       now.lt(before) ? 'Warning' : undefined,
     );
   // In place of the message that has named the old quantity.
-  else if (outcome.state === 'done')
+  else
     context.app.showMessage(
       `${logEntry.name}: ${formatNumber(logEntry.amount)} → ${formatNumber(quantity)} ${logEntry.unit ?? ''}`.trim(),
       'Success',
