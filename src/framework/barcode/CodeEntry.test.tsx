@@ -8,7 +8,7 @@ import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { isTyping } from '@/ui/fields/editing';
 import { CodeEntry } from './CodeEntry';
 import { type LastCode, NextQuantity } from './codeInput';
-import { numberHabit } from './numberOwner';
+import { numberHabit, quantityFieldHabit } from './numberOwner';
 
 const [TEA, RICE] = ['8690123456785', '8690000000012'] as const;
 /** The label of a bag that can't be read, so it is typed. */
@@ -161,16 +161,6 @@ test.each<Case>([
       ['KRT-99\n', HAND, LONG],
     ],
     [TEA, '= 6', 'KRT-99'],
-  ],
-  [
-    'a number that is typed before the first code is that code’s; later ones are whose he has said',
-    [
-      ['14\n', HAND],
-      [`${TEA}\n`, SCANNER],
-      ['6', HAND],
-      [`${RICE}\n`, SCANNER],
-    ],
-    [`14 × ${TEA}`, '= 6', RICE],
   ],
   [
     'one with a blank behind it is always the next code’s',
@@ -504,6 +494,19 @@ test('a question waits as long as somebody is typing a number, which it would cu
   expect(log).toEqual([TEA, '= 24']);
 });
 
+test.each([
+  ['Sonraki kod', [`4 × ${TEA}`, `2 × ${RICE}`]],
+  ['Son okutulan', [`4 × ${TEA}`, '= 2', RICE]],
+])('whoever begins in another way than the user of this login is asked once: %s', async (said, expected) => {
+  await press('4', HAND);
+  await press(`${TEA}\n`, SCANNER);
+  await press('2', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  expect(screen.getByTestId('barkod-input', { includeHiddenElements: true }).props.placeholder).toBe('2 …');
+  await answer(`2 ${said}`);
+  expect(log).toEqual(expected);
+});
+
 test('a number goes on in the code field that takes the place of the one in which it was begun', async () => {
   await press('1', HAND);
   await screen.rerender(<DialogHost />);
@@ -511,9 +514,7 @@ test('a number goes on in the code field that takes the place of the one in whic
   await screen.rerender(entry());
   await press('2', HAND);
   await press(`${TEA}\n`, SCANNER);
-  await press('3', HAND);
-  await press(`${RICE}\n`, SCANNER);
-  expect(log).toEqual([`12 × ${TEA}`, '= 3', RICE]);
+  expect(log).toEqual([`12 × ${TEA}`]);
 });
 
 test('a code without its return key counts for whoever saves, once', async () => {
@@ -540,7 +541,7 @@ test.each([
   ['last', [TEA, '= 4', RICE]],
   ['next', [TEA, `4 × ${RICE}`]],
 ] as const)('a number in the field "Miktar" is that of the %s code, too', async (owner, expected) => {
-  numberHabit.set(owner);
+  quantityFieldHabit.set(owner);
   await screen.rerender(entry({ quantity: 'field' }));
   await press(`${TEA}\n`, SCANNER);
   const many = screen.getByLabelText('Miktar');

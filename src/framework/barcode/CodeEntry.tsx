@@ -25,7 +25,7 @@ import { showRefusal } from '@/ui/scanner/codeHandling';
 import { askBeforeLeaving } from '@/ui/scanner/keyRouting';
 import { useCodeField } from '@/ui/scanner/useCodeField';
 import { askWhichQuantity, CodeInput, type LastCode, type NextQuantity } from './codeInput';
-import { numberHabit } from './numberOwner';
+import { numberHabit, quantityFieldHabit } from './numberOwner';
 import { tellLostInput } from './waitingInput';
 
 export interface CodeEntryHandle {
@@ -139,6 +139,7 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   });
   const { keys } = input;
   const code = useObservable(input.fieldText);
+  const unclearText = useObservable(input.unclearText);
   const numberOwner = useObservable(input.numberOwner);
   // In all other cases there is nothing to choose.
   const canSwitchOwner = p.last?.lastCodeState === 'open' && !!quantity;
@@ -151,7 +152,9 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   useCodeField(field, input, keys);
   // Text that is still in the field when the page closes is entered, not lost.
   useEffect(() => () => input.close(), [input]);
-  useEffect(() => void numberHabit.load(), []);
+  useEffect(() => {
+    for (const habit of [numberHabit, quantityFieldHabit]) void habit.load();
+  }, []);
   useEffect(() => void tellLostInput(), []);
   // Digits that were typed on the keyboard on the screen can be a number once that is closed.
   useEffect(() => {
@@ -198,9 +201,11 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
           label={p.label}
           hideLabel
           placeholder={
-            waitingQuantity && quantity === 'typed'
-              ? `${formatNumber(waitingQuantity)} × ${translate._(p.label)}`
-              : (p.placeholder ?? p.label)
+            unclearText
+              ? `${unclearText} …`
+              : waitingQuantity && quantity === 'typed'
+                ? `${formatNumber(waitingQuantity)} × ${translate._(p.label)}`
+                : (p.placeholder ?? p.label)
           }
           upper={false}
           keepFocus

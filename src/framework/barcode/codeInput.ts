@@ -24,10 +24,12 @@ import {
 import { rememberAsConfirmed } from './largeQuantities';
 import {
   askForNumberOwner,
+  type NumberHabit,
   type NumberOwner,
   type NumberSituation,
   numberHabit,
   ownerOfNumber,
+  quantityFieldHabit,
 } from './numberOwner';
 import { noteWaitingInput } from './waitingInput';
 
@@ -130,6 +132,8 @@ export class CodeInput implements KeyListener {
   readonly fieldText = new Observable('');
   /** Whose the number is that stands in the field. Undefined: the text is none. */
   readonly numberOwner = new Observable<NumberOwner | 'ask' | undefined>(undefined);
+  /** What the server or the user is being asked about; "" if nothing is. */
+  readonly unclearText = new Observable('');
   readonly keys = new KeyStream(this);
   private endTimer?: ReturnType<typeof setTimeout>;
   private endedNumber?: EndedNumber;
@@ -153,7 +157,7 @@ export class CodeInput implements KeyListener {
    * Returns whose number a text is. Undefined if it is a code, such as "0628". One with a blank behind it is the next
    * code's ("3 8690…"), and so is one with a minus, which takes away what is read next.
    */
-  private ownerOf(text: string): NumberOwner | 'ask' | undefined {
+  private ownerOf(text: string, habit = numberHabit): NumberOwner | 'ask' | undefined {
     if (!looksLikeQuantity(text.trim()) || /^0\d\d/.test(text)) return undefined;
     if (this.reopenedNumber) return this.reopenedNumber.owner;
     const { last, isLastInHand, next, takesQuantity } = this.options;
@@ -163,7 +167,7 @@ export class CodeInput implements KeyListener {
       lastCode: isLastInHand && lastCode === 'open' ? 'inHand' : lastCode,
       nextCode: next && takesQuantity ? 'takesQuantity' : 'countsOnce',
       firstNumber: next?.isTypedFirst ? 'beforeFirstCode' : 'later',
-      habit: numberHabit.get() ?? 'unknown',
+      habit: habit.get() ?? 'unknown',
     });
     return owner === 'nobody' ? undefined : owner;
   }
@@ -180,7 +184,8 @@ export class CodeInput implements KeyListener {
       const answer = deal();
       if (answer) {
         forget ??= noteWaitingInput(text);
-        holdActionsUntilAnswered(answer.finally(forget));
+        this.unclearText.set(text.trim());
+        holdActionsUntilAnswered(answer.finally(() => this.unclearText.set('')).finally(forget));
       } else forget?.();
     }, true);
     if (!isItsTurn) forget = noteWaitingInput(text);
@@ -432,11 +437,10 @@ export class CodeInput implements KeyListener {
         last!.setLastQuantity(quantity);
         next!.value.set('');
       };
-      const owner = this.ownerOf(text);
+      const owner = this.ownerOf(text, quantityFieldHabit);
       if (owner === 'last') giveToLast();
       if (owner !== 'ask') return undefined;
-      return askForNumberOwner(text).then(answer => {
-        if (answer) numberHabit.set(answer);
+      return this.askForHabit(text, quantityFieldHabit).then(answer => {
         if (answer === 'last') giveToLast();
         return true;
       });
@@ -448,9 +452,16 @@ export class CodeInput implements KeyListener {
    * the question, this number is the last code's, and nothing is kept.
    */
   private async askForOwner(text: string): Promise<NumberOwner> {
+    return (await this.askForHabit(text, numberHabit)) ?? 'last';
+  }
+
+  /** Asks the user whose a number is, and keeps the answer. Undefined if he closes the question. */
+  private async askForHabit(text: string, habit: NumberHabit): Promise<NumberOwner | undefined> {
     const owner = await askForNumberOwner(text);
-    if (owner) numberHabit.set(owner);
-    return owner ?? 'last';
+    if (owner) habit.set(owner);
+    // It no longer matters what he did at the beginning.
+    if (owner && this.options.next) this.options.next.isTypedFirst = false;
+    return owner;
   }
 
   private giveNumber(typed: TypedText, quantity: string, owner: NumberOwner): void {

@@ -31,6 +31,8 @@ const NUMBER_OWNERS: readonly [
   [{ lastCode: ['inHand'] }, 'last'],
   [{ nextCode: ['countsOnce'] }, 'nobody'],
   [{ lastCode: ['none', 'done'] }, 'next'],
+  // Somebody else can work with this login.
+  [{ habit: ['last'], firstNumber: ['beforeFirstCode'] }, 'ask'],
   [{ habit: ['last'] }, 'last'],
   [{ habit: ['next'] }, 'next'],
   [{ firstNumber: ['beforeFirstCode'] }, 'next'],
@@ -58,26 +60,35 @@ export async function askForNumberOwner(text: string): Promise<NumberOwner | und
   return owners[at ?? -1];
 }
 
-/** Name under which the device stores the habit of the present user. */
-const storageName = () => `@erp:numberOwner/${data.uye_kodu}/${data.user_name}`;
-/** The habits read so far, by `storageName`. */
+/** The habits read so far, by the name under which the device stores them. */
 const habits = new Observable<Readonly<Record<string, NumberSituation['habit']>>>({});
 
-/** The code that this user types his numbers for: the last or the next one. It is asked for once, and kept on the device. */
-export const numberHabit = {
+/** Whose numbers a user types. It is asked for once, and kept on the device. */
+export class NumberHabit {
+  constructor(private readonly name: string) {}
+
+  private get storageName(): string {
+    return `@erp:${this.name}/${data.uye_kodu}/${data.user_name}`;
+  }
+
   /** Undefined before `load`. */
-  get: (): NumberSituation['habit'] | undefined => habits.get()[storageName()],
+  get = (): NumberSituation['habit'] | undefined => habits.get()[this.storageName];
+
   async load(): Promise<void> {
-    const name = storageName();
-    if (habits.get()[name]) return;
-    const stored = await storage.get(name);
+    const { storageName } = this;
+    if (habits.get()[storageName]) return;
+    const stored = await storage.get(storageName);
     const habit = stored === 'last' || stored === 'next' ? stored : 'unknown';
     // The user can have answered meanwhile.
-    habits.set({ [name]: habit, ...habits.get() });
-  },
+    habits.set({ [storageName]: habit, ...habits.get() });
+  }
+
   set(owner: NumberOwner): void {
-    const name = storageName();
-    habits.set({ ...habits.get(), [name]: owner });
-    storage.set(name, owner).catch(() => {});
-  },
-};
+    habits.set({ ...habits.get(), [this.storageName]: owner });
+    storage.set(this.storageName, owner).catch(() => {});
+  }
+}
+/** The habit of the present user for the digits that he types around a scan. */
+export const numberHabit = new NumberHabit('numberOwner');
+/** The same for the field "Miktar", which stands before the code: people use it in another way. */
+export const quantityFieldHabit = new NumberHabit('quantityFieldOwner');
