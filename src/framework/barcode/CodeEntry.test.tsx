@@ -375,6 +375,14 @@ test.each<[what: string, known: string[] | undefined, answer: string | undefined
   expect(log).toEqual(expected);
 });
 
+test('a scan that is held up at each of its first digits is whole, and the number before it is one', async () => {
+  await press(`${TEA}\n`, SCANNER);
+  await press('3', HAND);
+  await press(RICE.slice(0, 3), 120, 600);
+  await press(`${RICE.slice(3)}\n`, SCANNER, 110);
+  expect(log).toEqual([TEA, '= 3', RICE]);
+});
+
 test.each<[parts: string[], answer: string, log: string[]]>([
   // The server doesn’t know the rest.
   [['802', '114101487\n'], '802114101487 Kod', [TEA, '= 802', 'not 802', '802114101487']],

@@ -1,4 +1,10 @@
-import { decimalMark, formatNumber, looksLikeQuantity } from '@/core/numbers';
+import {
+  decimalMark,
+  findScannedCode,
+  formatNumber,
+  isRetailBarcode,
+  looksLikeQuantity,
+} from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
@@ -588,10 +594,16 @@ export class CodeInput implements KeyListener {
    * the server can't tell, the user is asked. Returns false, and puts all of it back, if he closes the question.
    */
   private async takeUnclearScan(code: string, typedBefore: string, unclearDigits: number): Promise<boolean> {
-    const readings = Array.from({ length: unclearDigits + 1 }, (_, at): Reading => {
-      const start = typedBefore.length - unclearDigits + at;
-      return { number: typedBefore.slice(0, start), code: typedBefore.slice(start) + code };
+    const splitAt = (start: number): Reading => ({
+      number: typedBefore.slice(0, start),
+      code: typedBefore.slice(start) + code,
     });
+    const earliest = typedBefore.length - unclearDigits;
+    const readings = Array.from({ length: unclearDigits + 1 }, (_, at) => splitAt(earliest + at));
+    // A scanner that was held up several times can have typed more of it.
+    const barcode = findScannedCode(typedBefore + code)?.code ?? '';
+    const barcodeStart = typedBefore.length + code.length - barcode.length;
+    if (isRetailBarcode(barcode) && barcodeStart < earliest) readings.push(splitAt(barcodeStart));
     // Where no number can be typed, all digits are the code's.
     const isCode = !this.ownerOf(typedBefore.slice(-unclearDigits));
     const reading = isCode ? readings[0] : await pickReading(readings, undefined, this.codeKind);
