@@ -375,12 +375,34 @@ test.each<[what: string, known: string[] | undefined, answer: string | undefined
   expect(log).toEqual(expected);
 });
 
-test('a scan that is held up at each of its first digits is whole, and the number before it is one', async () => {
+test.each<[what: string, parts: Keys[]]>([
+  [
+    'at each of its first digits',
+    [
+      ['869', 120, 600],
+      ['0000000012\n', SCANNER, 110],
+    ],
+  ],
+  [
+    'twice',
+    [
+      ['8', SCANNER, 2600],
+      ['69', SCANNER, 150],
+      ['0000000012\n', SCANNER, 150],
+    ],
+  ],
+  [
+    'for long after its first digit',
+    [
+      ['8', SCANNER, 2600],
+      ['690000000012\n', SCANNER, 350],
+    ],
+  ],
+])('a scan that is held up %s is whole, and leaves the number before it', async (_, parts) => {
   await press(`${TEA}\n`, SCANNER);
-  await press('3', HAND);
-  await press(RICE.slice(0, 3), 120, 600);
-  await press(`${RICE.slice(3)}\n`, SCANNER, 110);
-  expect(log).toEqual([TEA, '= 3', RICE]);
+  await press('34', HAND);
+  for (const part of parts) await press(...part);
+  expect(log).toEqual([TEA, '= 34', RICE]);
 });
 
 test.each<[parts: string[], answer: string, log: string[]]>([

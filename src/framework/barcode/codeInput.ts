@@ -120,6 +120,16 @@ const NUMBER_END_MS = 2000;
  */
 let cutNumber: { screen: string | undefined; text: string; cutAt: number } | undefined;
 
+/**
+ * Returns where a barcode begins in the digits typed before a scan. If a scanner is held up several times, its first digits
+ * look as if a hand had typed them. Undefined if the scan alone is a barcode, or both together aren't.
+ */
+function startOfHeldUpBarcode(typedBefore: string, code: string): number | undefined {
+  const barcode = findScannedCode(typedBefore + code)?.code ?? '';
+  const isHeldUp = !isRetailBarcode(code) && isRetailBarcode(barcode) && barcode.length > code.length;
+  return isHeldUp ? typedBefore.length + code.length - barcode.length : undefined;
+}
+
 /** Does the same as `askIntendedQuantity`. A quantity that the user chooses isn't questioned for its size any more. */
 export const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
   askIntendedQuantity(meanings, meant => {
@@ -266,7 +276,7 @@ export class CodeInput implements KeyListener {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
     this.showText('');
-    if (unclearDigits)
+    if (unclearDigits || startOfHeldUpBarcode(typedBefore, code) !== undefined)
       this.inTurn(typedBefore + code, () => this.takeUnclearScan(code, typedBefore, unclearDigits));
     else {
       if (typedBefore) this.inTurn(typedBefore, () => this.takeTyped({ text: typedBefore }));
@@ -594,18 +604,15 @@ export class CodeInput implements KeyListener {
    * the server can't tell, the user is asked. Returns false, and puts all of it back, if he closes the question.
    */
   private async takeUnclearScan(code: string, typedBefore: string, unclearDigits: number): Promise<boolean> {
-    const splitAt = (start: number): Reading => ({
-      number: typedBefore.slice(0, start),
-      code: typedBefore.slice(start) + code,
-    });
-    const earliest = typedBefore.length - unclearDigits;
-    const readings = Array.from({ length: unclearDigits + 1 }, (_, at) => splitAt(earliest + at));
-    // A scanner that was held up several times can have typed more of it.
-    const barcode = findScannedCode(typedBefore + code)?.code ?? '';
-    const barcodeStart = typedBefore.length + code.length - barcode.length;
-    if (isRetailBarcode(barcode) && barcodeStart < earliest) readings.push(splitAt(barcodeStart));
+    const clearLength = typedBefore.length - unclearDigits;
+    const starts = Array.from({ length: unclearDigits + 1 }, (_, at) => clearLength + at);
+    const barcodeStart = startOfHeldUpBarcode(typedBefore, code) ?? clearLength;
+    if (barcodeStart < clearLength) starts.unshift(barcodeStart);
+    const readings = starts.map(
+      (start): Reading => ({ number: typedBefore.slice(0, start), code: typedBefore.slice(start) + code }),
+    );
     // Where no number can be typed, all digits are the code's.
-    const isCode = !this.ownerOf(typedBefore.slice(-unclearDigits));
+    const isCode = !this.ownerOf(typedBefore.slice(starts[0]));
     const reading = isCode ? readings[0] : await pickReading(readings, undefined, this.codeKind);
     if (!reading) {
       this.putBack(typedBefore + code);
