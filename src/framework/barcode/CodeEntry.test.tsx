@@ -537,6 +537,25 @@ test.each([
   expect(log).toEqual(expected);
 });
 
+test('Backspace also opens a number of which the server hasn’t said yet what it is', async () => {
+  const server = jest.spyOn(webservice, 'call');
+  server.mockImplementation(async () => {
+    await new Promise(resolve => setTimeout(resolve, 1500));
+    return { state: 'done', reply: { result: [] } } as any;
+  });
+  await press(`${TEA}\n`, SCANNER);
+  await press('145\n', HAND);
+  await press('<<', HAND);
+  await press('2\n', HAND);
+  await act(() => jest.advanceTimersByTimeAsync(5000));
+  expect(log).toEqual([TEA, '= 12']);
+  // A code isn't opened again.
+  await fireEvent.press(screen.getByTestId('barkod-input-keyboard'));
+  await press('24\n', HAND);
+  await press('<', HAND);
+  expect(screen.getByTestId('barkod-input').props.value).toBe('');
+});
+
 test('a number goes on in the code field that takes the place of the one in which it was begun', async () => {
   await press('1', HAND);
   await screen.rerender(<DialogHost />);

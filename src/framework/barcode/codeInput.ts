@@ -95,6 +95,8 @@ interface TypedText {
   hasReturnKey?: boolean;
   /** Where pauses suggest that a number at its beginning ends. */
   numberEnds?: readonly number[];
+  /** The user has opened it again before it was dealt with. */
+  isWithdrawn?: boolean;
 }
 
 /** A number that was typed and ended, as long as no code has followed it. */
@@ -153,6 +155,8 @@ export class CodeInput implements KeyListener {
   readonly keys = new KeyStream(this);
   private endTimer?: ReturnType<typeof setTimeout>;
   private endedNumber?: EndedNumber;
+  /** The number that was typed last, as long as it waits for its turn or for the server. */
+  private waitingNumber?: TypedText;
   /** The ended number that stands in the field again. */
   private reopenedNumber?: EndedNumber;
 
@@ -256,10 +260,16 @@ export class CodeInput implements KeyListener {
    * takes it back.
    */
   onBackspaceWhenEmpty(): void {
-    if (!this.endedNumber) return;
-    const text = this.endedNumber.text.slice(0, -1);
-    this.reopenedNumber = this.endedNumber;
-    this.endedNumber = undefined;
+    const { waitingNumber, endedNumber } = this;
+    const number = waitingNumber ?? endedNumber;
+    if (!number) return;
+    if (waitingNumber) waitingNumber.isWithdrawn = true;
+    else {
+      this.reopenedNumber = endedNumber;
+      this.endedNumber = undefined;
+    }
+    this.waitingNumber = undefined;
+    const text = number.text.slice(0, -1);
     this.keys.putBack(text);
     this.onTyping(text, true);
   }
@@ -268,13 +278,22 @@ export class CodeInput implements KeyListener {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
     this.showText('');
-    const typed = { text, hasReturnKey, numberEnds };
-    this.inTurn(text, () => (shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed)));
+    const typed: TypedText = { text, hasReturnKey, numberEnds };
+    this.waitingNumber = this.ownerOf(text) ? typed : undefined;
+    const endWaiting = () => {
+      if (this.waitingNumber === typed) this.waitingNumber = undefined;
+    };
+    this.inTurn(text, () => {
+      const answer = shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed);
+      if (!answer) endWaiting();
+      return answer?.finally(endWaiting);
+    });
   }
 
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
+    this.waitingNumber = undefined;
     this.showText('');
     if (unclearDigits || startOfHeldUpBarcode(typedBefore, code) !== undefined)
       this.inTurn(typedBefore + code, () => this.takeUnclearScan(code, typedBefore, unclearDigits));
@@ -293,7 +312,8 @@ export class CodeInput implements KeyListener {
 
   /** Takes a typed text as a number or a code. An empty one with the return key belongs to the number before it. */
   private takeTyped(typed: TypedText): Promise<boolean> | undefined {
-    const { text, hasReturnKey } = typed;
+    const { text, hasReturnKey, isWithdrawn } = typed;
+    if (isWithdrawn) return undefined;
     if (!text.trim()) return hasReturnKey ? this.reconsiderNumber() : undefined;
     if ((this.options.isKeyboardOpen && hasReturnKey) || !this.ownerOf(text))
       return this.takeTypedCode(typed);
@@ -336,7 +356,7 @@ export class CodeInput implements KeyListener {
     const readings = this.readingsWithFirstDigits('').filter(({ code }) => this.canBeCode(code));
     if (number) number.hasReturnKey = true;
     if (!readings.length) return undefined;
-    return this.askForReadingOf(number!.text, readings).then(reading =>
+    return this.askForReadingOf(number!, readings).then(reading =>
       reading?.code ? this.takeReading(reading) : !!reading,
     );
   }
@@ -350,7 +370,8 @@ export class CodeInput implements KeyListener {
       ...this.readingsWithFirstDigits(digits),
     ].filter(({ code }) => this.canBeCode(code));
     if (!readings.length) return this.endNumber(typed);
-    return this.askForReadingOf(digits, readings).then(async reading => {
+    return this.askForReadingOf(typed, readings).then(async reading => {
+      if (typed.isWithdrawn) return true;
       if (reading?.code) return this.takeReading(reading);
       if (reading) await this.endNumber(typed);
       return !!reading;
@@ -372,9 +393,10 @@ export class CodeInput implements KeyListener {
    * lots are read, or if the server knows such a code or doesn't answer. Undefined if he closes the question.
    */
   private async askForReadingOf(
-    digits: string,
+    typed: TypedText,
     readings: readonly TypedReading[],
   ): Promise<TypedReading | undefined> {
+    const { text: digits } = typed;
     const { numberLabel } = this.codeKind;
     const labelOf = async ({ code }: Reading, at: number) => {
       // A new serial or lot needn't be known.
@@ -387,7 +409,8 @@ export class CodeInput implements KeyListener {
     const labels = await Promise.all(readings.map(labelOf));
     const codes = readings.filter((_, at) => labels[at]);
     const number = { number: digits, code: '' };
-    if (!codes.length) return number;
+    if (!codes.length || typed.isWithdrawn) return number;
+    this.waitingNumber = undefined;
     const chosen = await pickTypedMeaning([
       [digits, translate._('Miktar')],
       ...codes.map(reading => textsOfReading(reading, labels[readings.indexOf(reading)]!)),
@@ -415,6 +438,8 @@ export class CodeInput implements KeyListener {
    */
   private async askAndEndNumber(typed: TypedText, meanings: [string, string] | undefined): Promise<boolean> {
     const { text } = typed;
+    // Now he is asked about it.
+    this.waitingNumber = undefined;
     const quantity = meanings ? await pickIntendedQuantity(meanings) : parseLikeField(text, this.numberRules);
     if (quantity === undefined) return false;
     if (meanings) rememberAsConfirmed(quantity);
