@@ -556,6 +556,17 @@ test('Backspace also opens a number of which the server hasn’t said yet what i
   expect(screen.getByTestId('barkod-input').props.value).toBe('');
 });
 
+test.each([
+  ['knows', 'Raf Yeri: 17', '17'],
+  ['doesn’t answer for', undefined, '17'],
+  ['doesn’t know', '', '= 17'],
+])('a scan of two digits that the server %s', async (_, label, expected) => {
+  await screen.rerender(entry({ last: { ...createLast('open'), describeCode: async () => label } }));
+  await press(`${TEA}\n`, SCANNER);
+  await press('17\n', SCANNER);
+  expect(log).toEqual([TEA, expected]);
+});
+
 test('a number goes on in the code field that takes the place of the one in which it was begun', async () => {
   await press('1', HAND);
   await screen.rerender(<DialogHost />);

@@ -379,13 +379,13 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes a text that ends in a few characters which a scanner can have typed: if the server knows them, they are a code, and
-   * what stands before them is a number.
+   * Takes a text that ends in a few characters which a scanner can have typed: unless the server knows no such code, they are
+   * one, and what stands before them is a number.
    */
   private async takeShortScan(typed: TypedText, code: string): Promise<boolean> {
     const number = typed.text.slice(0, -code.length);
-    const isCode = await (this.codeKind.describeCode ?? fetchProductText)(code);
-    return isCode ? this.takeReading({ number, code }, true) : (await this.takeTyped(typed)) !== false;
+    const label = await (this.codeKind.describeCode ?? fetchProductText)(code);
+    return label !== '' ? this.takeReading({ number, code }, true) : (await this.takeTyped(typed)) !== false;
   }
 
   /**

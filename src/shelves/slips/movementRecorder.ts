@@ -233,7 +233,7 @@ export class MovementRecorder {
     },
     findBlockingProduct: () => (this.isBlocked ? this.input.pendingMovement.get()?.name : undefined),
     // Some companies number their shelves.
-    isShortCodeDue: () => this.hasPendingInput && !this.input.pendingMovement.get()?.sent,
+    isShortCodeDue: () => this.hasPendingInput,
     describeCode: async code => {
       const { line, code: serialOrLot } = this.input.pendingMovement.get() ?? {};
       if (line && isTracked(line) && !serialOrLot) return translate._(line.takip === 'S' ? 'Seri' : 'Lot');
