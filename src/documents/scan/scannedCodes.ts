@@ -346,8 +346,8 @@ export const isPlainProduct = (line: AnyDocumentLine): boolean => {
 
 /**
  * Asks whether to create a product for an unknown barcode, and opens its form. Once that is saved, scans the code
- * again; if the user leaves it, does nothing more. Only says so if it is a serial or lot. Doesn't ask for several codes, or without the
- * right to add products.
+ * again; if the user leaves it, does nothing more. Only tells him if it is a serial or lot. Doesn't ask for several
+ * codes, or without the right to add products.
  */
 async function offerNewProduct(
   context: DocumentContext,

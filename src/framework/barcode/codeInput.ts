@@ -21,7 +21,6 @@ import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import {
   type CodeKindInfo,
   fetchCodeLabel,
-  fetchProductText,
   pickReading,
   type Reading,
   readingsWithNumber,
@@ -274,6 +273,7 @@ export class CodeInput implements KeyListener {
     this.onTyping(text, true);
   }
 
+  /** Takes a text that was typed by hand, when its turn has come. See `KeyListener`. */
   onTyped(text: string, hasReturnKey: boolean, numberEnds: readonly number[] = [], shortScan = ''): void {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
@@ -290,6 +290,7 @@ export class CodeInput implements KeyListener {
     });
   }
 
+  /** Takes a scanned code, and before it what was typed, when their turn has come. See `KeyListener`. */
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
@@ -320,15 +321,17 @@ export class CodeInput implements KeyListener {
     return hasReturnKey ? this.takeNumberOrCode(typed) : this.endNumber(typed);
   }
 
-  private kindsOfText = {
-    isNumber: (text: string) => !/^0*$/.test(text) && !!this.ownerOf(text),
-    isCode: (text: string) => this.canBeCode(text),
-  };
-
+  /** Returns whether a text can be a code here: short digits only where such codes exist, and no decimal number. */
   private canBeCode = (text: string): boolean => {
     const { hasShortCodes, last } = this.options;
     const leastDigits = hasShortCodes || last?.isShortCodeDue ? 1 : 3;
     return /^\d+$/.test(text) ? text.length >= leastDigits : /^[^.,]+$/.test(text);
+  };
+
+  /** What `readingsWithNumber` has to know of this field. */
+  private kindsOfText = {
+    isNumber: (text: string) => !/^0*$/.test(text) && !!this.ownerOf(text),
+    isCode: this.canBeCode,
   };
 
   /**
@@ -350,7 +353,10 @@ export class CodeInput implements KeyListener {
     return readings;
   }
 
-  /** The return key can come when a pause has already ended the number before it: that can be a code, too. */
+  /**
+   * Takes a return key in the empty field: it belongs to the number that a pause has just ended. If that can be a code,
+   * asks the user which it is. Returns undefined if there is nothing to ask, and false if he closes the question.
+   */
   private reconsiderNumber(): Promise<boolean> | undefined {
     const number = this.endedNumber;
     const readings = this.readingsWithFirstDigits('').filter(({ code }) => this.canBeCode(code));
@@ -384,7 +390,7 @@ export class CodeInput implements KeyListener {
    */
   private async takeShortScan(typed: TypedText, code: string): Promise<boolean> {
     const number = typed.text.slice(0, -code.length);
-    const label = await (this.codeKind.describeCode ?? fetchProductText)(code);
+    const label = await fetchCodeLabel(code, this.codeKind);
     return label !== '' ? this.takeReading({ number, code }, true) : (await this.takeTyped(typed)) !== false;
   }
 
@@ -469,20 +475,15 @@ export class CodeInput implements KeyListener {
    * the field it waits for the next one.
    */
   takeEnteredQuantity(): void {
-    const { last, next, keepsQuantity } = this.options;
+    const { next, keepsQuantity } = this.options;
     if (keepsQuantity) return;
     this.inTurn(next!.value.get(), () => {
-      const quantity = next!.value.get();
-      const text = quantity.replace('.', decimalMark());
-      const giveToLast = () => {
-        last!.setLastQuantity(quantity);
-        next!.value.set('');
-      };
+      const text = next!.value.get().replace('.', decimalMark());
       const owner = this.ownerOf(text, quantityFieldHabit);
-      if (owner === 'last') giveToLast();
+      if (owner === 'last') this.giveWaitingNumberToLast();
       if (owner !== 'ask') return undefined;
       return this.askForHabit(text, quantityFieldHabit).then(answer => {
-        if (answer === 'last') giveToLast();
+        if (answer === 'last') this.giveWaitingNumberToLast();
         return true;
       });
     });
@@ -530,6 +531,13 @@ export class CodeInput implements KeyListener {
     return () => next.value.set(before);
   }
 
+  /** Gives the number that waits for the next code to the last one. */
+  private giveWaitingNumberToLast(): void {
+    const { last, next } = this.options;
+    last!.setLastQuantity(next!.value.get());
+    next!.value.set('');
+  }
+
   /**
    * Asks the user about a number that still waits for its code, as he saves or leaves. If he wants to read that code, or
    * closes the question, actions that wait for the answer are dropped. Does nothing if no number waits. `goesOn`: the
@@ -551,8 +559,8 @@ export class CodeInput implements KeyListener {
     holdActionsUntilAnswered(
       picked.then((at = -1) => {
         const choice = choices[at];
-        if (choice === 'Son okutulan') last!.setLastQuantity(quantity);
-        if (choice === 'Son okutulan' || choice === 'Yok say') next!.value.set('');
+        if (choice === 'Son okutulan') this.giveWaitingNumberToLast();
+        if (choice === 'Yok say') next!.value.set('');
         return !!choice && choice !== 'Sonraki kodu okut';
       }),
     );

@@ -53,8 +53,8 @@ async function confirmFurtherGoods(
 /**
  * Sends scanned codes to the form, which adds them as material or work. Shows the server's messages, writes new lines
  * and quantities to the scan log, and highlights the last one. Returns true if any line was added or changed, else why
- * not; false if he declines, or there is no editing session to go on in, after telling the user. If many were sent without an answer,
- * puts those that the form lacks back into the scan queue.
+ * not; false if the user declines, or if there is no editing session to go on in, which he is told. If many were sent
+ * without an answer, puts those that the form lacks back into the scan queue.
  */
 export async function enterCodes(
   service: OpenServiceForm,

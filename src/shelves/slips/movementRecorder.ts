@@ -369,8 +369,8 @@ export class MovementRecorder {
   /**
    * Gives a number that was typed before a shelf, which has no quantity, to the product that is being moved or, if there
    * is none, to the next code. If the product has a quantity already, or all its shelves, the number can be meant for
-   * either, and the user is asked. Returns false if he closes the question: then it waits for the next code. Returns a text to show if the
-   * quantity can't be set.
+   * either, and the user is asked. Returns false if he closes the question: then it waits for the next code. Returns a
+   * text to show if the quantity can't be set.
    */
   private async giveNumberBeforeShelf(typed: string): Promise<boolean | string> {
     const { proposed } = this.input.pendingMovement.get() ?? { proposed: true };
@@ -427,6 +427,7 @@ export class MovementRecorder {
     this.isBlocked = false;
   }
 
+  /** Does what `waitUntilMovementIsDone` promises, which alone calls it. */
   private async waitForMovement(): Promise<void> {
     const message = this.areShelvesChosen ? SCAN_SHELF_AGAIN : FINISH_PRODUCT_FIRST;
     if (!this.input.problem.get()) this.input.showProblem(translate._(message));
