@@ -107,6 +107,29 @@ test('a product scanned while a line is being saved is added to the document, to
   await expect(page.getByRole('button', { name: /^2\. [^:]*$/ })).toContainText('3,00 Adet');
 });
 
+test('a product scanned on an open line, and the quantity typed after it, belong to the document once the line is saved', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const [goods, next] = productBarcodes(2) as [string, string];
+  await app.login();
+  await openNewInvoice(app);
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await app.scan(goods);
+  await page.getByRole('button', { name: /^1\. [^:]*$/ }).click();
+  await expect(field(app, 'Miktar')).toBeVisible();
+  await scanNext(app, next);
+  await page.waitForTimeout(900);
+  // Also the code of a product.
+  await type(app, '207');
+  const release = server.hold('*');
+  await page.getByTestId('Kaydet').last().click();
+  await page.waitForTimeout(500);
+  release();
+  await app.press(/Son okutulan/);
+  await expect(page.getByRole('button', { name: /^2\. [^:]*$/ })).toContainText('207,00 Adet');
+});
+
 test('serial numbers can be scanned one after the other, also while the last one is being saved', async ({
   app,
 }) => {

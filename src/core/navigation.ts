@@ -183,6 +183,12 @@ export const navigation = {
     const route = routes().at(-1);
     return route && idOf(route);
   },
+
+  /** Returns the id of the screen below this one. Undefined if it is the lowest, or isn't open. */
+  screenBelow(componentId: string): string | undefined {
+    const at = routes().findIndex(route => idOf(route) === componentId);
+    return at > 0 ? idOf(routes()[at - 1]!) : undefined;
+  },
 };
 
 /** Returns whether a value consists of texts, numbers, lists and simple objects only, so that it can be stored. */

@@ -42,5 +42,5 @@ export function DocumentLineScreen({ componentId, document, id }: Props) {
   const pagename = document.pages.find(page => page.tagname === 'm_kalemler')?.pagename ?? '';
   const own = translate._(lineTitle(pagename));
   const title = setup.subKind ? `${translate._(setup.subKind.name)} - ${own}` : own;
-  return <LineScreen open={open} title={title} onNextCode={document.addBarcode} />;
+  return <LineScreen open={open} title={title} />;
 }

@@ -1,7 +1,18 @@
-import { type Ref, useContext, useEffect, useEffectEvent, useRef } from 'react';
+import {
+  type Ref,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
 import { Keyboard, Platform, StyleSheet, TextInput, View } from 'react-native';
 import { navigation, ScreenIdContext } from '@/core/navigation';
-import { openCodePageWith, registerCodePage } from '@/ui/scanner/keyRouting';
+import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
+import { holdInputFor, holdInputForScreenBelow, registerCodePage } from '@/ui/scanner/keyRouting';
+import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
+import { useCodeField } from '@/ui/scanner/useCodeField';
 import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
 import type { LastCode, NextQuantity } from './codeInput';
 
@@ -39,6 +50,45 @@ export function HiddenCodeEntry({
 }
 
 /**
+ * An invisible field for devices, where only fields get keys. What is scanned and typed there waits for the code field of
+ * `screen`, whose page is opened for a code.
+ */
+function WaitingInputField({ ref, screen }: { ref?: Ref<TextHandle>; screen: string | undefined }) {
+  const ownRef = useRef<TextHandle>(null);
+  const [text, setText] = useState('');
+  const [listener] = useState<KeyListener>(() => ({
+    onTyping: setText,
+    onTyped(...typed) {
+      setText('');
+      holdInputFor(screen).onTyped(...typed);
+    },
+    onScanned(...scan) {
+      setText('');
+      holdInputFor(screen).onScanned(...scan);
+    },
+  }));
+  const [keys] = useState(() => new KeyStream(listener));
+  useImperativeHandle(ref, () => ownRef.current!);
+  useCodeField(ownRef, listener, keys);
+  useEffect(() => () => keys.finishInput(), [keys]);
+  return (
+    <View style={outOfSight}>
+      <NuvTextInput
+        ref={ownRef}
+        label="Barkod"
+        hideLabel
+        upper={false}
+        keepFocus
+        showSoftInputOnFocus={false}
+        value={text}
+        keyStream={keys}
+        testID="sonraki-input"
+      />
+    </View>
+  );
+}
+
+/**
  * For a page without a code field, on a screen that has one on another page: the first scanned code calls
  * `openCodePage`, and is entered there.
  */
@@ -46,20 +96,28 @@ export function CodePageOpener({ openCodePage }: { openCodePage: () => void }) {
   const screen = useContext(ScreenIdContext);
   const show = useEffectEvent(openCodePage);
   useEffect(() => registerCodePage(screen, () => show()), [screen]);
-  const field = useRef<CodeEntryHandle>(null);
+  const field = useRef<TextHandle>(null);
   useEffect(() => {
     // Once the keyboard is closed, the hidden field takes the focus back. An iPad also closes it for people who type on
     // a real keyboard: they keep it.
     const typed = Keyboard.addListener('keyboardDidHide', () => {
       const isTyping = Platform.OS === 'ios' && TextInput.State.currentlyFocusedInput();
-      if (!isTyping && navigation.currentComponentId() === screen) field.current?.focus?.();
+      if (!isTyping && navigation.currentComponentId() === screen) field.current?.focus();
     });
     return () => typed.remove();
   }, [screen]);
-  // In a browser all keys are heard, and the focus can stay where it is. A device gives keys only to a field.
-  return Platform.OS === 'web' ? null : (
-    <HiddenCodeEntry ref={field} onCode={code => openCodePageWith(screen, code)} />
-  );
+  // In a browser all keys are heard, and the focus can stay where it is.
+  return Platform.OS === 'web' ? null : <WaitingInputField ref={field} screen={screen} />;
+}
+
+/**
+ * For a page that is being saved, and closes then: what is scanned and typed on it meanwhile waits for the screen below,
+ * and counts there as if it had been open.
+ */
+export function InputForScreenBelow() {
+  const screen = useContext(ScreenIdContext)!;
+  useEffect(() => holdInputForScreenBelow(screen), [screen]);
+  return Platform.OS === 'web' ? null : <WaitingInputField screen={navigation.screenBelow(screen)} />;
 }
 
 /** Out of sight it keeps the focus, so that what is scanned still gets there. */

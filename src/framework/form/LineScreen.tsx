@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { useObservable } from '@/core/observable';
-import { HiddenCodeEntry } from '@/framework/barcode/HiddenCodeEntry';
+import { InputForScreenBelow } from '@/framework/barcode/HiddenCodeEntry';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { FormMenuButton, FormOverdueNotice, FormPages } from './FormScreen';
@@ -18,16 +18,7 @@ interface OpenLinePage extends OpenPage {
 }
 
 /** Shows the form of one line, with "Kaydet" and a question before unsaved changes are lost. */
-export function LineScreen({
-  open,
-  title,
-  onNextCode,
-}: {
-  open: OpenLinePage;
-  title: string;
-  /** Called with each barcode that the user scans while the line is being saved. */
-  onNextCode?: (code: string) => void;
-}) {
+export function LineScreen({ open, title }: { open: OpenLinePage; title: string }) {
   const leave = useLeaveScreen(() => open.leave());
   const isSaving = useObservable(open.saving);
   return (
@@ -35,7 +26,7 @@ export function LineScreen({
       <NuvNavbar title={title} onBack={leave}>
         <FormMenuButton form={open.form} />
       </NuvNavbar>
-      <HiddenCodeEntry onCode={isSaving ? onNextCode : undefined} />
+      {isSaving ? <InputForScreenBelow /> : null}
       <FormPages
         open={open}
         form={open.form}

@@ -1,7 +1,7 @@
 import { render } from '@testing-library/react-native';
 import { layers } from '@/ui/dialogs/layers';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { holdCodeForScreen, takeEarlyCodes } from '@/ui/scanner/keyRouting';
+import { holdInputFor, takeEarlyCodes } from '@/ui/scanner/keyRouting';
 import { LoadingPage } from './FormScreen';
 
 beforeEach(() => jest.useFakeTimers());
@@ -17,11 +17,11 @@ test.each<[string, () => Promise<() => void> | (() => void)]>([
   ['another screen loads', async () => (await render(<NuvSpinnerWithoutModal />)).unmount],
 ])('a code that is scanned while %s waits for it, however long that takes', async (_, wait) => {
   const end = await wait();
-  holdCodeForScreen('c', '10042');
+  holdInputFor('c').onScanned('10042', '');
   jest.advanceTimersByTime(60_000);
   await end();
   expect(takeEarlyCodes('c')).toEqual(['10042']);
-  holdCodeForScreen('c', '10042');
+  holdInputFor('c').onScanned('10042', '');
   jest.advanceTimersByTime(60_000);
   expect(takeEarlyCodes('c')).toEqual([]);
 });

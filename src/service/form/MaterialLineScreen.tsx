@@ -116,5 +116,5 @@ export function MaterialLineScreen({ componentId, service, id }: Props) {
   };
   const editor = useScreenModel(componentId, createEditor, newEditor => void newEditor.openForEditing());
   const pagename = service.pages.find(one => one.tagname === serviceSession.linesField)?.pagename ?? '';
-  return <LineScreen open={editor} title={lineTitle(pagename)} onNextCode={service.addBarcode} />;
+  return <LineScreen open={editor} title={lineTitle(pagename)} />;
 }

@@ -26,10 +26,18 @@ export interface CodeTarget {
   ownsKeysOf?: (target: HTMLElement) => boolean;
 }
 const codeTargets: CodeTarget[] = [];
+/** Screens that are about to close, each with the one below it. */
+const closingScreens = new Map<string, string>();
+/** Returns the screen that gets what is scanned and typed now: the front one or, if that is closing, the one below. */
+const findReceivingScreen = (): string | undefined => {
+  const front = navigation.currentComponentId();
+  return closingScreens.get(front ?? '') ?? front;
+};
+
 /** Finds the newest suitable target of the front screen, or above the screens. */
 const findFrontTarget = (isSuitable: (place: CodeTarget) => unknown = () => true): CodeTarget | undefined => {
-  const front = navigation.currentComponentId();
-  return codeTargets.findLast(place => (place.ownsKeysOf || place.screen === front) && isSuitable(place));
+  const screen = findReceivingScreen();
+  return codeTargets.findLast(place => (place.ownsKeysOf || place.screen === screen) && isSuitable(place));
 };
 
 /** Key streams of the code fields, by the field's element in a browser. */
@@ -63,12 +71,14 @@ class EarlyInput implements KeyListener {
   codes: string[] = [];
   private expiry?: ReturnType<typeof setTimeout>;
 
-  constructor(readonly screen: string | undefined) {}
+  constructor(public screen: string | undefined) {}
 
   /** Starts the time anew after which the input is refused. */
   onTyping(): void {
     clearTimeout(this.expiry);
-    const isComing = () => layers.isOpen() || isPageLoading();
+    const isBelow = () =>
+      this.screen !== navigation.currentComponentId() && navigation.isOpen(this.screen ?? '');
+    const isComing = () => layers.isOpen() || isPageLoading() || isBelow();
     this.expiry = setTimeout(() => (isComing() ? this.onTyping() : this.refuseCodes()), WAIT_FOR_TARGET_MS);
   }
   onTyped(...typed: Parameters<KeyListener['onTyped']>): void {
@@ -115,6 +125,18 @@ function takeEarlyInput(screen: string | undefined): EarlyInput | undefined {
   return taken;
 }
 
+/**
+ * Holds all that is scanned and typed outside of text fields for the screen below this one, which is about to close, until
+ * the returned function is called. What was scanned just before belongs to that screen, too.
+ */
+export function holdInputForScreenBelow(screen: string): () => void {
+  const screenBelow = navigation.screenBelow(screen);
+  if (!screenBelow) return () => {};
+  closingScreens.set(screen, screenBelow);
+  if (earlyInput?.screen === screen) earlyInput.screen = screenBelow;
+  return () => closingScreens.delete(screen);
+}
+
 /** Takes out the scanned codes that are held for this screen, and forgets what was typed by hand. */
 export const takeEarlyCodes = (screen: string | undefined): readonly string[] =>
   takeEarlyInput(screen)?.codes ?? [];
@@ -134,19 +156,18 @@ export function registerCodePage(screen: string | undefined, openCodePage: () =>
 }
 
 /**
- * Holds a code until the screen has a code field for it, and opens the page registered for that. If none comes within
- * five seconds, tells the user.
+ * Returns a listener that holds its input until the screen has a code field, and opens the page registered for that if
+ * there is a code. If no field comes within five seconds, tells the user which codes weren't processed.
  */
-export const holdCodeForScreen = (screen: string | undefined, code: string): void =>
-  earlyInputFor(screen).onScanned(code, '');
+export const holdInputFor = (screen: string | undefined): KeyListener => earlyInputFor(screen);
 
 /**
  * Opens the screen's page with the code field and enters the code there. Returns false, and does nothing, if the screen
  * has registered none.
  */
-export function openCodePageWith(screen: string | undefined, code: string): boolean {
+function openCodePageWith(screen: string | undefined, code: string): boolean {
   if (!codePageOpeners.has(screen)) return false;
-  holdCodeForScreen(screen, code);
+  earlyInputFor(screen).onScanned(code, '');
   return true;
 }
 
@@ -205,7 +226,7 @@ export function enterTypedCode({ goesOn = false } = {}): void {
  */
 export function passCodeToScreen(code: string): boolean {
   const target = findFrontTarget(({ ownsKeysOf, focus }) => !ownsKeysOf && !focus);
-  if (!target) return openCodePageWith(navigation.currentComponentId(), code);
+  if (!target) return openCodePageWith(findReceivingScreen(), code);
   target.listener.onScanned(code, '');
   return true;
 }
@@ -230,7 +251,7 @@ export const isTextKey = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boo
  * The dialog stays open. Does nothing if the screen takes no codes. Only in a browser.
  */
 export function listenInDialog(dialog: HTMLElement): void {
-  const screen = navigation.currentComponentId();
+  const screen = findReceivingScreen();
   if (!findFrontTarget() && !codePageOpeners.has(screen)) return;
   let hiddenField: HTMLInputElement | undefined;
   dialog.addEventListener('focus', () => {
@@ -320,7 +341,7 @@ export function routeKeys(): (() => void) | undefined {
     if (field && (!fieldKeys || isCursorInside(field))) return;
 
     const codeTarget = fieldKeys ? undefined : findFrontTarget();
-    const screen = navigation.currentComponentId();
+    const screen = findReceivingScreen();
     const keys = fieldKeys ?? codeTarget?.keys ?? earlyInputFor(screen).keys;
     const isFocused = fieldKeys || codeTarget?.ownsKeysOf?.(target);
     const route = routeOfKey({

@@ -13,7 +13,6 @@ import { useList } from '@/framework/list/useList';
 import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/saveConfirmation';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { holdCodeForScreen } from '@/ui/scanner/keyRouting';
 import { formatCountedQuantity } from './countedQuantity';
 import type { OpenStocktake } from './openStocktake';
 import type { LineToCorrect } from './stocktakeLine';
@@ -66,7 +65,6 @@ async function openLine(
         birimKey: row._key_scf_stokkart_birimleri,
       } satisfies LineToCorrect,
     },
-    onNextCode: (code: string) => holdCodeForScreen(list.componentId, code),
   });
   stocktake.forgetSums();
   await list.reload();

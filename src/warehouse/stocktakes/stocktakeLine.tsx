@@ -19,7 +19,7 @@ import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { fetchAllPages, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
-import { HiddenCodeEntry } from '@/framework/barcode/HiddenCodeEntry';
+import { InputForScreenBelow } from '@/framework/barcode/HiddenCodeEntry';
 import { MAY_BE_SAVED, SavingOverlay } from '@/framework/form/FormScreen';
 import { fetchRows } from '@/framework/list/listService';
 import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/saveConfirmation';
@@ -60,8 +60,6 @@ interface Props {
   title: string;
   /** The line, with code and name of its product. */
   parameters: { stokkartkodu: string; stokaciklama: string; kalem: LineToCorrect; key: Key };
-  /** Takes codes that the user scans while the line is being saved. They belong to the stocktake. */
-  onNextCode?: (code: string) => void;
 }
 
 const PAGE_LENGTH = 50;
@@ -109,7 +107,6 @@ export function StocktakeLineScreen({
   seriMod,
   title,
   parameters: { key: lineKey, kalem: line, stokkartkodu: productCode, stokaciklama: productName },
-  onNextCode,
 }: Props) {
   const isReadOnly = mod === 'View';
   /** The line has just a quantity, no variants, serials or lots. */
@@ -257,7 +254,7 @@ export function StocktakeLineScreen({
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
-      <HiddenCodeEntry onCode={isSaving ? onNextCode : undefined} />
+      {isSaving ? <InputForScreenBelow /> : null}
       <View style={styles.product}>
         <Text style={styles.code}>{productCode}</Text>
         <Text style={styles.name}>{productName}</Text>
