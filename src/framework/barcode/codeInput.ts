@@ -409,8 +409,8 @@ export class CodeInput implements KeyListener {
       if (numberLabel && !at) return numberLabel;
       const label = await fetchCodeLabel(code, this.codeKind);
       if (code !== digits) return label && translate._('Kod');
-      // Without an answer the user has to say it, but nearly all numbers of one or two digits are quantities.
-      return label ?? (digits.length > 2 ? translate._('Kod') : '');
+      // Without an answer the user has to say it, but where no shelf is due, numbers of one or two digits are quantities.
+      return label ?? (digits.length > 2 || this.options.last?.isShortCodeDue ? translate._('Kod') : '');
     };
     const labels = await Promise.all(readings.map(labelOf));
     const codes = readings.filter((_, at) => labels[at]);

@@ -54,6 +54,9 @@ export const BARCODE_MODE = createMode('123B', 'Barkod', 'B', 'multi_barcode', '
   entryFields: { kareBarkod: '' },
 });
 
+/** `codeKind` of the numbers of services, which can have a quantity, too. */
+export const SERVICE_CODE_KIND = 'hizmet';
+
 /** The modes of documents, on offer where a screen names none. */
 export const DEFAULT_MODES: readonly ScanMode[] = [
   BARCODE_MODE,

@@ -51,6 +51,19 @@ test('a failed code stays with its quantity while the others go on, and can be s
   expect(sent).toEqual(['a', 'b', 'c', 'd', 'b']);
 });
 
+test('once the user has removed a code that wasn’t found, a number is that of the product on the screen', async () => {
+  const queue = new ScanQueue(async (_kind, [entry]) => {
+    if (entry!.no === '???') return 'Kod bulunamadı.';
+    if (!entry!.corrects) queue.writeLog({ name: 'Bardak', code: entry!.no, amount: '1', of: 7 as never });
+    return true;
+  });
+  queue.add('multi_barcode', { no: 'glass' });
+  queue.add('multi_barcode', { no: '???' });
+  await queue.waitUntilSent();
+  queue.remove(queue.failedCodes[0]!.id);
+  expect([queue.lastScan?.name, queue.lastCodeState]).toEqual(['Bardak', 'open']);
+});
+
 test('what was refused as a barcode or a serial is made good by the same code read as a lot, one by one', async () => {
   const queue = new ScanQueue(async (_kind, [entry]) => entry!.turu === 'L');
   const read = async (key: string, text: string) => {

@@ -11,7 +11,7 @@ import { type LastCode, NextQuantity } from './codeInput';
 import { findQuantityInLabel, LabelQuantities } from './labelQuantities';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 import { scanTransport } from './scanCalls';
-import { BARCODE_MODE, parseQuantityAndCode } from './scanModes';
+import { BARCODE_MODE, parseQuantityAndCode, SERVICE_CODE_KIND } from './scanModes';
 
 /** What is sent to the server for a code. Stored in drafts. */
 export interface ScanEntry {
@@ -145,12 +145,15 @@ export const codeTextOf = ({ entry }: QueuedCode): string =>
 export const describeCode = (scan: QueuedCode): string =>
   (!scan.meant && scan.text) || `${codeTextOf(scan)} × ${formatNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
+/** Codes of these kinds stand for one piece if nobody gives them a quantity. */
+const COUNTED_KINDS: readonly string[] = [BARCODE_MODE.codeKind, SERVICE_CODE_KIND];
+
 /**
- * Returns whether a code can stand for several pieces: a barcode or lot, not a serial. False for entries marked `quick:
+ * Returns whether a code can stand for several pieces: a barcode, service or lot, not a serial. False for entries marked `quick:
  * false`, whose quantity is entered on another page.
  */
 const canHaveQuantity = ({ kind, entry }: QueuedCode): boolean =>
-  (kind === BARCODE_MODE.codeKind || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) &&
+  (COUNTED_KINDS.includes(kind) || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) &&
   entry.quick !== false;
 
 /**
@@ -331,7 +334,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
       const no = codeTextOf(scan);
       const { name, detail, unit } = this.log.get().find(one => one.code === no) ?? { name: no };
       // A lot without a quantity can take all that is left. A quantity can still be typed for it.
-      const usualQuantity = scan.kind === BARCODE_MODE.codeKind ? '1' : '';
+      const usualQuantity = COUNTED_KINDS.includes(scan.kind) ? '1' : '';
       const enteredQuantity = isQuantity ? lastEntry.no : (scan.meant ?? scan.entry.miktar);
       const amount = canHaveQuantity(scan) ? (enteredQuantity ?? usualQuantity) : undefined;
       return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
@@ -350,12 +353,10 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   hasFailed = (id = this.lastScanId): boolean => this.findCode(id)?.state === 'failed';
 
-  /** `done` also if the user has removed the last code. */
   get lastCodeState(): 'none' | 'done' | 'open' {
     const { lastScan, lastScanId } = this;
     if (!lastScan && !lastScanId) return 'none';
-    const isGone = lastScanId > 0 && !this.findCode(lastScanId) && !this.findLogEntry(lastScanId);
-    return isGone || lastScan?.amount === undefined || lastScan.of === undefined ? 'done' : 'open';
+    return lastScan?.amount === undefined || lastScan.of === undefined ? 'done' : 'open';
   }
 
   /** Sets the last code's quantity, and sends it at once or after that code. */

@@ -8,7 +8,7 @@ import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { confirmRemoval } from '@/framework/appServices';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import { BARCODE_MODE, type ScanMode } from '@/framework/barcode/scanModes';
+import { BARCODE_MODE, type ScanMode, SERVICE_CODE_KIND } from '@/framework/barcode/scanModes';
 import { useCardDesign } from '@/framework/form/lineCards';
 import { chooseLineAction } from '@/framework/form/lineMenu';
 import type { FormValues } from '@/framework/form/types';
@@ -39,7 +39,7 @@ export const scanModes: (string | ScanMode)[] = [
     key: '123H',
     label: 'Hizmet Numarası',
     abbreviation: 'H',
-    codeKind: 'hizmet',
+    codeKind: SERVICE_CODE_KIND,
     placeholder: 'Hizmet Numarası',
     testID: 'hizmet',
     hasShortCodes: true,

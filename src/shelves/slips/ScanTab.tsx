@@ -28,7 +28,13 @@ import type { ObservableLineOrder } from './lineOrder';
 import type { MovementInput } from './movementInput';
 import type { MovementRecorder } from './movementRecorder';
 import { PickList } from './PickList';
-import { type ChosenShelf, hasLostStoredMovement, isTracked, type PendingMovement } from './pendingMovement';
+import {
+  type ChosenShelf,
+  hasLostStoredMovement,
+  isTracked,
+  type PendingMovement,
+  serialOrLotHint,
+} from './pendingMovement';
 import { hasDocuments, isTransfer } from './slipHeader';
 import type { CodeKind } from './slipLookups';
 
@@ -205,9 +211,7 @@ function MovementCard({ input, movement }: { input: MovementInput; movement: Pen
       </View>
       {isTrackedLine ? (
         <Text style={code ? styles.text : styles.problemText}>
-          {code
-            ? `${translate._(line.takip === 'S' ? 'Seri' : 'Lot')}: ${code}`
-            : translate._(line.takip === 'S' ? 'Seri numarasını okutun.' : 'Lot numarasını okutun.')}
+          {code ? `${translate._(line.takip === 'S' ? 'Seri' : 'Lot')}: ${code}` : serialOrLotHint(line)}
         </Text>
       ) : null}
       {lines.length > 1 ? (

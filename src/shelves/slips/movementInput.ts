@@ -48,10 +48,12 @@ export class MovementInput {
 
   /**
    * Returns what a shelf that was scanned in a transfer is: the one that the product leaves ('shelf'), or the one that
-   * it goes to ('targetShelf'), such as a shelf on which the product doesn't lie.
+   * it goes to ('targetShelf'), such as a shelf on which the product doesn't lie. 'repeated': the scan that has added the
+   * product before, once too often.
    */
-  shelfRoleOf({ _key }: ChosenShelf): 'shelf' | 'targetShelf' {
+  shelfRoleOf({ _key }: ChosenShelf): 'shelf' | 'targetShelf' | 'repeated' {
     const currentShelf = this.shelf.get();
+    if (!this.pendingMovement.get() && sameKey(this.targetShelf.get()?._key, _key)) return 'repeated';
     const { held, shelf: lastShelfKey } = this.pendingMovement.get() ?? {};
     if (held && !held.some(one => sameKey(one._key, _key))) return 'targetShelf';
     if (!currentShelf || sameKey(currentShelf._key, _key)) return 'shelf';

@@ -313,12 +313,17 @@ test.each([
   ['the trigger is pulled twice at the shelf they leave', 'u1 A C C u2 A A B B', ['A C', 'A B']],
   ['others were put aside at their shelf', 'u1 A x u2 B C C', ['B C']],
   ['others before them weren’t found', '??? A B B u1 A C C', ['A C']],
+  ['others before them got no answer', 'silence A B B u1 A C C', ['A C']],
+  ['the shelf they come to is read once too often', 'u1 A B B B u2 A C C', ['A B', 'A C']],
 ])('goods that move: %s', async (_, codes, moved) => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
   const { transport } = recorder.calls;
   const { send } = transport;
   const both = done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod })));
-  transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
+  transport.send = async (method, args) => {
+    if (args.barkod === 'silence') return { state: 'unknown' };
+    return args.islem === 'mevcutrafyerleri' ? both : send(method, args);
+  };
   for (const code of codes.split(' '))
     if (code === 'x') recorder.input.dropMovement();
     else await read(code);
@@ -476,6 +481,33 @@ test.each([
   await read(...codes);
   await read('A', 'A');
   expect(booked).toMatchObject([{ takip: 'L', serilot: 'PEY-6', miktar }]);
+});
+
+test('as long as a lot is due, barcodes of goods aren’t taken for it: the same ones are counted', async () => {
+  const { work: recorder, read, booked } = hall();
+  await read('l1', 'l1', '8690000000012');
+  expect(recorder.scans.failedCodes).toMatchObject([
+    { text: '8690000000012', reason: 'Lot numarasını okutun.' },
+  ]);
+  await read('PEY-6', 'A', 'A');
+  expect(booked).toMatchObject([{ serilot: 'PEY-6', miktar: '2' }]);
+});
+
+test.each([
+  ['before its lot', ['l2'], ['PEY-6']],
+  ['after its lot', ['l2', 'PEY-6'], []],
+])('a number typed for a box of goods kept by lot, %s, is asked about', async (_, before, after) => {
+  const { work: recorder, read, booked } = hall();
+  const { transport } = recorder.calls;
+  const { send } = transport;
+  // "l2" hangs on boxes of twelve.
+  transport.send = async (method, args) =>
+    send(method, method === methods.barkodOku ? { barkodlist: ['u2'] } : args);
+  await read(...before);
+  recorder.typedQuantity.setLastQuantity('2');
+  await answeringNumbers(/ × /, new Promise(resolve => setTimeout(resolve, 300)));
+  await read(...after, 'A', 'A');
+  expect(booked).toMatchObject([{ serilot: 'PEY-6', miktar: '24' }]);
 });
 
 test('a shelf that is read while a stock is being booked is for the next one', async () => {
@@ -654,6 +686,21 @@ test.each([
     expect(recorder.input.pendingMovement.get()?.code).toBe(booked.length ? 'u1' : 'u9');
   },
 );
+
+test('the shelf that goods lack can still be scanned after another one was meant for the next product', async () => {
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+  const answer = (text: RegExp) => answeringNumbers(text, new Promise(resolve => setTimeout(resolve, 500)));
+  await read('15 u9', 'B', 'u1', 'B');
+  await answer(/Sonraki ürün/);
+  await read('A');
+  await answer(/Bu ürün/);
+  await read('A', 'C', 'C');
+  expect(booked.map(row => `${row.serilot} ${row._key_scf_rafyeri} ${row._key_scf_rafyeri_dest}`)).toEqual([
+    'u9 B A',
+    'u1 B C',
+  ]);
+  expect(recorder.hasPendingInput).toBe(false);
+});
 
 test.each([
   [/Mal u9/, '8', undefined],

@@ -24,8 +24,10 @@ import {
   createLineOfProduct,
   isOnlyPicked,
   isTracked,
+  lacksSerialOrLot,
   type PendingMovement,
   type ShelfLine,
+  serialOrLotHint,
 } from './pendingMovement';
 import { RemainingLines } from './remainingLines';
 import { hasDocuments, isTransfer, type SlipHeader } from './slipHeader';
@@ -67,10 +69,12 @@ export class MovementRecorder {
   /** Scanned codes that aren't dealt with yet, and the log of what was added. */
   readonly scans = new ScanQueue<CodeKind>(async (kind, [entry]) => {
     const result = await this.applyCode(kind, entry!).catch((error: Error) => error.message);
-    return result === true || { reason: result, text: entry!.corrects ? undefined : entry!.no };
+    if (result === true) return true;
+    // What closing the screen has interrupted goes on at the next visit.
+    return { reason: this.calls.isClosed ? '' : result, text: entry!.corrects ? undefined : entry!.no };
   }, true);
   private draft?: Draft<MovementDraft>;
-  /** A product to transfer wasn't found, so the shelves that are scanned after it are left out: they belong to it. */
+  /** A product to transfer couldn't be read, so the shelves that are scanned after it are left out: they belong to it. */
   private ignoresShelves = false;
   /** Codes wait until the user has finished the product that he is moving. */
   private isBlocked = false;
@@ -213,13 +217,12 @@ export class MovementRecorder {
   /** Takes a quantity that the user types after a scan, for the product that he has scanned. */
   readonly typedQuantity = createQueuedQuantity(this.scans, {
     findProduct: () => {
-      const { line, code = '' } = this.input.pendingMovement.get() ?? {};
-      const canHaveLabel = canBeLabel(code) || (code && hasDocuments(this.header));
+      const { line, barcode = '' } = this.input.pendingMovement.get() ?? {};
+      const canHaveLabel = canBeLabel(barcode) || (barcode && hasDocuments(this.header));
       return (
         line && {
           setQuantity: quantity => this.input.setTypedQuantity(quantity),
-          findLabel: () =>
-            canHaveLabel && !isTracked(line) ? this.findLabel(line, code, 'barkod') : undefined,
+          findLabel: () => (canHaveLabel ? this.findLabel(line, barcode, 'barkod') : undefined),
         }
       );
     },
@@ -333,9 +336,11 @@ export class MovementRecorder {
         case 'addPieces': {
           const result = await this.addScannedPieces(movement!, kind, typed);
           if (result) return result;
+          if (lacksSerialOrLot(movement!)) return serialOrLotHint(movement!.line);
           break;
         }
         case 'setSerialOrLot': {
+          if (await this.lookups.isProductBarcode(code)) return serialOrLotHint(movement!.line);
           const otherLines = movement!.lines.filter(
             one => !sameKey(one._key_kalem, movement!.line._key_kalem),
           );
@@ -403,7 +408,7 @@ export class MovementRecorder {
     movement: PendingMovement | undefined,
   ): Promise<{ meaning: CodeMeaning; shelf?: ChosenShelf } | string> {
     const isShelf = kind === 'raf';
-    if (movement?.code === code && !isShelf) return { meaning: 'sameCode' };
+    if ((movement?.code || movement?.barcode) === code && !isShelf) return { meaning: 'sameCode' };
     // Without a pending movement most codes are products, so no shelf is looked for first.
     const shelf = movement || isShelf ? await this.lookups.fetchShelf(code) : undefined;
     if (typeof shelf === 'string') return shelf;
@@ -433,11 +438,14 @@ export class MovementRecorder {
     if (!this.input.problem.get()) this.input.showProblem(translate._(message));
     // What was scanned before a refusal has its own shelves.
     let lastOfferedId = this.areShelvesChosen ? this.scans.lastScanId : 0;
+    let declinedCode: string | undefined;
     const findNewCode = () => {
       // After a refusal it can be another shelf that is right.
       const isShelfDue = !this.areShelvesChosen || this.input.pendingMovement.get()?.was !== undefined;
       const codes = isShelfDue ? this.scans.codes.get() : [];
-      return codes.find(({ id, state }) => id > lastOfferedId && state === 'waiting');
+      return codes.find(
+        ({ id, state, entry }) => id > lastOfferedId && state === 'waiting' && entry.no !== declinedCode,
+      );
     };
     for (;;) {
       await this.waitUntil(
@@ -447,7 +455,10 @@ export class MovementRecorder {
       const newCode = findNewCode();
       if (newCode) {
         lastOfferedId = newCode.id;
-        if ((await this.offerWaitingShelf(newCode)) === 'next') lastOfferedId = Number.POSITIVE_INFINITY;
+        if ((await this.offerWaitingShelf(newCode)) !== 'next') continue;
+        declinedCode = newCode.entry.no;
+        // All that was scanned before the answer belongs to the next products, too.
+        lastOfferedId = Math.max(newCode.id, this.scans.lastScanId);
         continue;
       }
       const confirmingCode = this.findConfirmingCode();
@@ -508,20 +519,22 @@ export class MovementRecorder {
    * Counts a further scan of the pending product: adds its quantity to the movement's, or the number that was `typed`
    * before it. If the movement's quantity was only proposed, counting begins with the first scan: the second one makes 2.
    * Returns true if it did; a text to show if the document's line doesn't have so much. False if nothing was added,
-   * because it is a serial or lot, or the movement has changed meanwhile.
+   * because its serial or lot was scanned, or the movement has changed meanwhile.
    */
   private async addScannedPieces(
     movement: PendingMovement,
     kind: CodeKind,
     typed: string | undefined,
   ): Promise<boolean | string> {
-    const { line, amount, proposed, code } = movement;
+    const { line, amount, proposed, code, barcode } = movement;
     const remaining = toBig(line.kalanmiktar) ?? new Big(0);
     const isForDocuments = hasDocuments(this.header);
-    if (isTracked(line) || (!isForDocuments && remaining.gt(1))) return false;
-    const { quantity } = await this.lookups.fetchQuantityPerScan(line, code, kind);
+    const takesNoPieces = line.takip === 'S' || (isTracked(line) && code);
+    if (takesNoPieces || (!isForDocuments && remaining.gt(1))) return false;
+    const scannedCode = code || barcode!;
+    const { quantity } = await this.lookups.fetchQuantityPerScan(line, scannedCode, kind);
     const before = proposed ? undefined : toBig(amount);
-    const added = typed ? new Big(await this.fetchMeantQuantity(line, code, kind, typed)) : quantity;
+    const added = typed ? new Big(await this.fetchMeantQuantity(line, scannedCode, kind, typed)) : quantity;
     const earlier = before?.gt(0) ? before : quantity;
     const sum = earlier.plus(added);
     if (this.input.pendingMovement.get() !== movement) return false;
@@ -545,20 +558,26 @@ export class MovementRecorder {
   ): Promise<true | string | undefined> {
     this.lookups.startBarcodeLookup(kind, code);
     const answer = await this.lookups.fetchProducts(kind, code);
-    if (answer.state !== 'done') return failureReason(answer);
+    if (answer.state !== 'done') return this.refuseProduct(failureReason(answer));
     const rows = answer.reply.result ?? [];
     const shelf = rows.length || picked ? undefined : await this.lookups.fetchShelf(code);
-    if (typeof shelf === 'string') return shelf;
+    if (typeof shelf === 'string') return this.refuseProduct(shelf);
     if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== picked) return undefined;
     if (shelf && typed) this.scans.giveToNextCode(typed);
     if (shelf) return this.ignoresShelves || this.applyScannedShelf(shelf);
     const serialOrLotKind = kind === 'barkod' && KIND_BY_TRACKING[previousMovement?.line.takip ?? ''];
     if (!rows.length && serialOrLotKind)
       return this.startMovementByCode(serialOrLotKind, code, typed, picked);
-    this.ignoresShelves = !rows.length && isTransfer(this.header);
-    if (this.ignoresShelves) this.input.shelf.set(undefined);
-    if (!rows.length) return translate._(NOT_FOUND);
+    if (!rows.length) return this.refuseProduct(translate._(NOT_FOUND));
+    this.ignoresShelves = false;
     return (await this.startMovement(code, rows, kind, typed, picked)) || undefined;
+  }
+
+  /** Returns the reason. In a transfer leaves out the shelves that follow. */
+  private refuseProduct(reason: string): string {
+    this.ignoresShelves = isTransfer(this.header);
+    if (this.ignoresShelves) this.input.shelf.set(undefined);
+    return reason;
   }
 
   /**
@@ -577,6 +596,10 @@ export class MovementRecorder {
    */
   private applyScannedShelf(shelf: ChosenShelf): true | string {
     const role = isTransfer(this.header) ? this.input.shelfRoleOf(shelf) : 'shelf';
+    if (role === 'repeated') {
+      this.input.shelf.set(undefined);
+      return true;
+    }
     const previousShelf = this.input.shelf.get();
     const problem = this.input.setShelf(shelf, role);
     if (problem) return problem;
@@ -618,6 +641,7 @@ export class MovementRecorder {
     const scanned = await this.fetchScannedQuantity(line, code, kind, typed);
     const movement: PendingMovement = {
       code: isTracked(line) ? serialOrLot : code,
+      barcode: kind === 'barkod' ? code : undefined,
       lines,
       line,
       name: '',

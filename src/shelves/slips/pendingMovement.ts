@@ -1,7 +1,9 @@
 import { type Key, sameKey } from '@/core/keys';
 import { shelfSlipSources } from '@/core/methods';
+import { toBigOrZero } from '@/core/numbers';
 import type { ScannedShelfProduct, ShelfMovement, ShelfSlipDocumentLine } from '@/core/records/stock';
 import type { Decimal } from '@/core/records/values';
+import { translate } from '@/core/translate';
 import { isTransfer, type SlipHeader } from './slipHeader';
 
 /** A shelf, by key and code. */
@@ -23,6 +25,8 @@ export type ShelfLine = Partial<ShelfSlipDocumentLine>;
 export interface PendingMovement {
   /** The scanned code; for a tracked product its serial or lot. "" for a line that was picked from a list. */
   code: string;
+  /** The barcode by which the product was scanned, if it was. */
+  barcode?: string;
   /** All open lines of the documents that the code fits. One line without a key if the slip has no documents. */
   lines: ShelfLine[];
   /** The one of them that the movement is for. */
@@ -62,11 +66,14 @@ export const isTracked = ({ takip }: Pick<ShelfLine, 'takip'>): boolean => takip
  */
 export const hasLostStoredMovement = ({ corrects, replaces }: PendingMovement): boolean =>
   corrects !== undefined && !replaces;
+/** Tells the user that the product's serial or lot has to be scanned, as a text to show. */
+export const serialOrLotHint = ({ takip }: Pick<ShelfLine, 'takip'>): string =>
+  translate._(takip === 'S' ? 'Seri numarasını okutun.' : 'Lot numarasını okutun.');
 /** Its line was picked from a list, and nothing was scanned or entered for it since. */
 export const isOnlyPicked = ({ code, proposed, shelf, line }: PendingMovement): boolean =>
   !code && !!proposed && shelf === undefined && !isTracked(line);
 /** The serial or lot has yet to be scanned. False for products that have none. */
-const lacksSerialOrLot = ({ line, code }: Pick<PendingMovement, 'line' | 'code'>): boolean =>
+export const lacksSerialOrLot = ({ line, code }: Pick<PendingMovement, 'line' | 'code'>): boolean =>
   line.takip !== 'B' && !code;
 
 /**
@@ -105,7 +112,7 @@ const CODE_ACTIONS: Record<MovementState, Record<CodeMeaning, CodeAction>> = {
   lacksSerialOrLot: {
     sameShelf: 'addMovement',
     otherShelf: 'setShelf',
-    sameCode: 'setSerialOrLot',
+    sameCode: 'addPieces',
     otherCode: 'setSerialOrLot',
   },
   lacksShelf: { sameShelf: 'setShelf', otherShelf: 'setShelf', sameCode: 'addPieces', otherCode: 'wait' },
@@ -178,15 +185,15 @@ export const createMovementBody = (
 
 /**
  * Returns a line for a product that was scanned for a slip without documents. The quantity to propose (`kalanmiktar`)
- * is 1 for a serial, what the warehouse has of a lot if `proposesLotQuantity`, else 0.
+ * is what the warehouse has of a lot if `proposesLotQuantity`, else the one piece that was scanned.
  */
 export function createLineOfProduct(
   product: ScannedShelfProduct,
   code: string,
   proposesLotQuantity: boolean,
 ): ShelfLine {
-  const proposedQuantity: Decimal =
-    product.turu === 'S' ? '1' : proposesLotQuantity ? (product.kalanmiktar ?? '0') : '0';
+  const isStocked = proposesLotQuantity && toBigOrZero(product.kalanmiktar).gt(0);
+  const proposedQuantity: Decimal = product.turu !== 'S' && isStocked ? product.kalanmiktar! : '1';
   return {
     kalanmiktar: proposedQuantity,
     _key_scf_stokkart: product._key,

@@ -1,7 +1,7 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { Big, toBig, toBigOrZero } from '@/core/numbers';
+import { Big, isRetailBarcode, toBig, toBigOrZero } from '@/core/numbers';
 import type {
   BarcodeResult,
   ProductUnitRow,
@@ -126,6 +126,10 @@ export class SlipLookups {
     const answer = await this.callBarcodeLookup(code);
     return answer.state === 'refused' ? undefined : rowsOrError(answer)[0];
   }
+
+  /** Returns whether a code is the barcode of a product. False also without an answer, of which the user isn't told. */
+  isProductBarcode = async (code: string): Promise<boolean> =>
+    isRetailBarcode(code) && !!(await this.fetchBarcodeResult(code).catch(() => undefined));
 
   /**
    * Returns the one of these lines that is in the unit of the scanned barcode, such as boxes. The first line if none
