@@ -1,19 +1,20 @@
-import { fireEvent, render, screen, waitFor } from '@testing-library/react-native';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { webservice } from '@/core/webservice';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { CollectCodesScreen } from './CollectCodesScreen';
 
-// Rows are only drawn where there is a screen to measure. As in the real list, they stay as they are while nothing that
-// the list is told of has changed.
+// Rows are only drawn where there is a screen to measure. As in the real list, each stays as it is while neither itself nor
+// `extraData` has changed.
 jest.mock('@/ui/page/VirtualList', () => {
-  const { createElement, Fragment, useMemo } = jest.requireActual('react');
+  const { createElement, useMemo } = jest.requireActual('react');
+  const ListRow = ({ item, extraData, renderItem }: any) =>
+    useMemo(() => renderItem(item), [item, extraData]);
   return {
-    VirtualList: ({ data, extraData, renderItem }: any) =>
-      useMemo(
-        () => data.map((row: any, key: number) => createElement(Fragment, { key }, renderItem(row))),
-        [data, extraData],
+    VirtualList: ({ data, keyOf, ...rest }: any) =>
+      data.map((item: any, index: number) =>
+        createElement(ListRow, { ...rest, item, key: keyOf(item, index) }),
       ),
   };
 });
@@ -37,6 +38,14 @@ test('a lot shows how much it takes once the server has said how much the wareho
   await open('Lot', 'PEY-3');
   await screen.findByText('Kalan: 20 Adet');
   expect(screen.getByText('40 Adet')).toBeTruthy();
+});
+
+test('a lot that takes the rest shows what a number for another lot leaves of it', async () => {
+  jest.spyOn(webservice, 'call').mockReturnValue(new Promise(() => {}));
+  const rows = await open('Lot', 'PEY-3');
+  expect(screen.getByText('60 Adet')).toBeTruthy();
+  await act(async () => rows.set([{ no: 'PEY-4', miktar: '25' }, ...rows.get()]));
+  expect(screen.getByText('35 Adet')).toBeTruthy();
 });
 
 test('a serial shows the unit of its line', async () => {

@@ -193,7 +193,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
           </View>
           <VirtualList
             data={rows}
-            extraData={held}
+            extraData={quantities}
             keyOf={(_, index) => String(rows.length - index)}
             rowHeight={48}
             style={styles.list}

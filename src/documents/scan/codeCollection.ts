@@ -17,13 +17,15 @@ import { productOrServiceOf, quantityOfLot } from '@/framework/session/lineInfo'
 export type CollectionMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 
 /**
- * Adds two quantities of one code. If one is undefined, the later one counts: "the rest" includes what was typed
- * before.
+ * Adds two quantities of one code. Undefined is the rest of the line, and includes a later number; after a number it is one
+ * more piece.
  */
 const addQuantities = (earlier: string | undefined, later: string | undefined): string | undefined =>
-  earlier === undefined || later === undefined
+  earlier === undefined
     ? later
-    : toBigOrZero(earlier).plus(toBigOrZero(later)).toFixed();
+    : toBigOrZero(earlier)
+        .plus(toBigOrZero(later ?? '1'))
+        .toFixed();
 
 /** Returns a collected code with the quantity that somebody has entered for it. */
 export const withEnteredQuantity = (code: CollectedCode, miktar: string): CollectedCode => ({

@@ -85,6 +85,16 @@ test.each<['Barkod' | 'Seri' | 'Lot', CollectedCode[], CollectedCode[]]>([
     ],
     [{ no: 'A', miktar: '5', turu: 'L' }],
   ],
+  // Without a number a lot takes the rest of its line. One that has a number gets a piece more.
+  [
+    'Lot',
+    [{ no: 'A', miktar: '3' }, { no: 'B' }, { no: 'C' }, { no: 'A' }, { no: 'B' }, { no: 'C', miktar: '2' }],
+    [
+      { no: 'C', miktar: '2', turu: 'L' },
+      { no: 'B', turu: 'L' },
+      { no: 'A', miktar: '4', turu: 'L' },
+    ],
+  ],
 ])('%s: codes that are read again', (mode, codes, rows) => {
   expect(codes.reduce<CollectedCode[]>((all, code) => withCollectedCode(all, mode, code), [])).toEqual(rows);
 });
