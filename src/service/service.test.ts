@@ -476,6 +476,38 @@ test.each(['offline', 'refused'] as const)(
   },
 );
 
+test.each([
+  ['scanned', [{ no: '8690000000017', miktar: '4' }]],
+  ['scanned as a lot', [{ no: 'PEY-99', miktar: '4', turu: 'L' }]],
+  ['collected alone', [{ no: '8690000000017', miktar: '4' }]],
+  [
+    'collected with a known one',
+    [
+      { no: '2000042000011', miktar: '2' },
+      { no: '8690000000017', miktar: '4' },
+    ],
+  ],
+])('an unknown code that was %s is still there after a restart, with its quantity', async (way, rows) => {
+  const kind = 'turu' in rows[0]! ? 'multi_serial' : 'multi_barcode';
+  const { service, shop, row } = await openFormToSign({}, { 'Uyarı!': 'Tamam' });
+  const openScreen = jest.spyOn(navigation, 'openScreen').mockReturnValue(new Promise(() => {}));
+  if (way.startsWith('scanned')) service.scanQueue.add(kind, rows[0]!);
+  else {
+    openScreen.mockResolvedValueOnce({ kind, rows });
+    void service.bulkEntry.collectCodes('Toplu Barkod', { type: 'Barkod' });
+  }
+  await service.scanQueue.waitUntilSent();
+  await service.draftWriter.draft!.waitUntilWritten();
+  data.session_id = '';
+  service.onScreenRemoved();
+  data.session_id = 'in';
+  openScreen.mockClear();
+  const { scanQueue } = (await open(shop, { mod: 'Modify', data: row }, { 'Uyarı!': 'Tamam' })).service;
+  await scanQueue.waitUntilSent();
+  const collected = openScreen.mock.calls.flatMap(([, props]) => (props as Values).rows.get());
+  expect([...collected, ...scanQueue.failedCodes.map(({ entry }) => entry)]).toEqual([rows.at(-1)]);
+});
+
 test('a colleague’s change isn’t mistaken for a save that never arrived', async () => {
   const answers = { 'Uyarı!': 'Vazgeç' };
   const { service, shop, row } = await openFormToSign({ shy_save: ['silent'] }, answers);

@@ -167,7 +167,8 @@ test.each([
     await session.addLines([{ kalem_turu: 'MLZM', key, miktar: '2' }]);
     const lists: Row[][] = [];
     jest.spyOn(navigation, 'openScreen').mockImplementation(async (_screen, { rows }: any) => {
-      lists.push(rows.get());
+      // As the device stores them.
+      lists.push(document.bulkEntry.draft.collected?.rows ?? []);
       if (lists.length > 1) return undefined;
       rows.set([odd, 'BO20261002', 'BO20261001'].map(no => ({ no, miktar: '1', turu: 'S' })));
       return { kind: 'multi_serial', rows: rows.get().toReversed() } as any;

@@ -351,9 +351,8 @@ export class OpenDocument extends SessionRecord<
     }
     if (line !== undefined) this.forgetRefusedSerials();
     const refused = scanned.refusedCodes ?? [];
-    // The queue doesn't know lines. The codes are copied, as the draft leaves out those that were sent.
-    if (line !== undefined && refused.length)
-      return { codesLeft: refused.map(({ entry }) => ({ ...entry })) };
+    // The queue doesn't know lines.
+    if (line !== undefined && refused.length) return { codesLeft: refused.map(({ entry }) => entry) };
     scanQueue.restore(refused.map(one => ({ kind, ...one, state: 'failed' })));
     const { isAccepted, reason, isLoginLost, unsent } = scanned;
     return isAccepted || { reason, isLoginLost, unsent };

@@ -26,7 +26,7 @@ import {
   showWarnings,
 } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { lineDetails, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
+import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import type { LineChange } from '@/framework/session/localRecord';
 import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog';
 import { playErrorSound } from '@/platform/sound';
@@ -59,30 +59,6 @@ export interface ScanResult {
   refusedCodes?: RefusedCode[];
   /** What was added, for the scan log. */
   logEntries?: ScanLogText[];
-}
-
-/**
- * Finds the code that the server's error text is about, and returns it with that text. If several are named, the
- * longest, as a short one can be part of another. Undefined if none is.
- */
-function findRefusedCode(rows: ScanEntry[], reason: string): RefusedCode | undefined {
-  const named = rows.filter(({ no = '' }) => no.length > 2 && reason.includes(no));
-  const [entry] = named.sort((a, b) => b.no!.length - a.no!.length);
-  return entry && { entry, reason };
-}
-
-/**
- * Returns the codes of a call that the server has refused, each with its error text: those that the texts name and, if
- * one names none, all serials that aren't in the document. Leaves out serials that are: they were read twice.
- */
-function findRefusedCodes({ session }: DocumentContext, rows: ScanEntry[], reasons: string[]): RefusedCode[] {
-  const named = reasons.map(reason => findRefusedCode(rows, reason)).filter(one => !!one);
-  const unclear = reasons.find(reason => named.every(one => one.reason !== reason));
-  const others = rows.filter(row => row.turu === 'S' && named.every(({ entry }) => entry !== row));
-  const serials = new Set(session.lines.flatMap(line => lineDetails(line).map(({ name }) => name)));
-  return [...named, ...(unclear ? others.map(entry => ({ entry, reason: unclear })) : [])].filter(
-    ({ entry: { turu, no = '' } }) => turu !== 'S' || !serials.has(no),
-  );
 }
 
 /** A line as the server takes it in. It fills in all that is missing, such as the price. */
@@ -507,19 +483,15 @@ async function sendScannedCodes(
   const { session, app } = context;
   const sent = await sendCodesOnce(context, kind, rows, options.line);
   if (!sent) return { isAccepted: false };
-  const { outcome, missing: missingCodes = [] } = sent;
+  const { outcome, refusedCodes } = sent;
   const before = sent.before as Map<LineId, AnyDocumentLine>;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   // A removed code can leave a variant or lot below 0.
   const isRemoval = rows.every(row => toBigOrZero(row.miktar).lt(0));
   if (isRemoval) await removeNegativeDetails(context, before);
   const changes = session.linesChangedSince(before);
-  const refused = collectTexts(reply.errors);
-  const errors = [...refused, ...missingCodes.map(({ reason }) => reason)];
-  // Of many codes the user must know which are missing.
-  const isPartlyAdded =
-    rows.length > 1 && (changes.length > 0 || serialsAddedSince(context, before).length > 0);
-  const refusedCodes = isPartlyAdded ? [...findRefusedCodes(context, rows, refused), ...missingCodes] : [];
+  const errors =
+    outcome.state === 'unknown' ? refusedCodes.map(({ reason }) => reason) : collectTexts(reply.errors);
   // A list of one line's codes shows no reasons.
   const otherErrors = errors.filter(
     reason => options.line !== undefined || refusedCodes.every(one => one.reason !== reason),

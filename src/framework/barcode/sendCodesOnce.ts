@@ -2,11 +2,12 @@ import { type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type CallOutcome, rowsOf, withRetries } from '@/core/webservice';
+import { type CallOutcome, collectTexts, rowsOf, withRetries } from '@/core/webservice';
 import { type EditContext, sendCodes } from '@/framework/session/editContext';
 import type { LineId } from '@/framework/session/editingSession';
-import { productOrServiceOf } from '@/framework/session/lineInfo';
+import { detailName, productOrServiceOf, serialsOrLots } from '@/framework/session/lineInfo';
 import { fillLotQuantities, noteLots } from '@/framework/session/lotQuantities';
+import { serialsAddedSince } from '@/framework/session/scanLog';
 import { BARCODE_MODE } from './scanModes';
 
 /** A code that wasn't stored, with the text to show. */
@@ -21,8 +22,6 @@ interface SentCodes {
   before: Map<LineId, Row>;
   /** None of the codes has reached the server, as far as is known. They can be sent again. */
   unsent?: boolean;
-  /** Only if many codes were sent without an answer: those that aren't on the record's lines. */
-  missing?: RefusedCode[];
 }
 
 /** Calls without an answer, by the first of their codes. */
@@ -34,20 +33,23 @@ export const isUnanswered = (entry: Row): boolean => unansweredCodes.has(entry);
  * Sends codes into the open record, or only into its `line`. If an earlier try had no answer, reads the record first,
  * and sends nothing if that try has added them. May ask the user about quantities of lots. Undefined if he declines
  * that or the editing session can't be rebuilt, which he knows. The caller shows other failures; without an answer
- * `unsent` tells whether it may send the codes again.
+ * `unsent` tells whether it may send the codes again. If only some of several codes were added, it keeps the
+ * `refusedCodes`: the record's edit log no longer has them.
  */
 export async function sendCodesOnce(
   context: EditContext,
   kind: string,
   entries: Row[],
   line?: LineId,
-): Promise<SentCodes | undefined> {
+): Promise<(SentCodes & { refusedCodes: RefusedCode[] }) | undefined> {
   const sent = await sendUnlessStored(context, kind, entries, line);
-  const isLost = sent?.outcome.state === 'unknown' && kind === BARCODE_MODE.codeKind && entries.length > 1;
-  return isLost ? { ...sent, missing: await findMissingCodes(context, entries, sent.before) } : sent;
+  if (!sent) return undefined;
+  const refusedCodes = entries.length > 1 ? await findRefusedCodes(context, kind, entries, sent) : [];
+  context.session.logWriter.removeCodes(refusedCodes.map(({ entry }) => entry));
+  return { ...sent, refusedCodes };
 }
 
-/** Sends the codes as `sendCodesOnce` promises, and returns the same without `missing`. */
+/** Sends the codes as `sendCodesOnce` promises, and returns the same without `refusedCodes`. */
 async function sendUnlessStored(
   context: EditContext,
   kind: string,
@@ -75,6 +77,45 @@ async function sendUnlessStored(
   // After the first try without an answer the codes are sent again by themselves; after the second the user has to
   // check.
   return { ...sent, unsent: !lastTry || sent.outcome.unsent };
+}
+
+/** Returns those of several codes that aren't in the record although others are. [] if nothing was added. */
+async function findRefusedCodes(
+  context: EditContext,
+  kind: string,
+  entries: Row[],
+  { outcome, before }: SentCodes,
+): Promise<RefusedCode[]> {
+  const { session } = context;
+  if (outcome.state === 'unknown')
+    return kind === BARCODE_MODE.codeKind ? findMissingCodes(context, entries, before) : [];
+  const isPartlyAdded =
+    session.linesChangedSince(before).length > 0 || serialsAddedSince(context, before).length > 0;
+  return isPartlyAdded ? findNamedCodes(session.lines, entries, collectTexts(outcome.reply.errors)) : [];
+}
+
+/**
+ * Finds the code that the server's error text is about, and returns it with that text. If several are named, the
+ * longest, as a short one can be part of another. Undefined if none is.
+ */
+function findNamedCode(entries: Row[], reason: string): RefusedCode | undefined {
+  const named = entries.filter(({ no = '' }) => no.length > 2 && reason.includes(no));
+  const [entry] = named.sort((a, b) => b.no.length - a.no.length);
+  return entry && { entry, reason };
+}
+
+/**
+ * Returns the codes of a call that the server has refused, each with its error text: those that the texts name and, if
+ * one names none, all serials that aren't on the `lines`. Leaves out serials that are: they were read twice.
+ */
+function findNamedCodes(lines: Row[], entries: Row[], reasons: string[]): RefusedCode[] {
+  const named = reasons.map(reason => findNamedCode(entries, reason)).filter(one => !!one);
+  const unclear = reasons.find(reason => named.every(one => one.reason !== reason));
+  const others = entries.filter(row => row.turu === 'S' && named.every(({ entry }) => entry !== row));
+  const serials = new Set(lines.flatMap(line => serialsOrLots(line)?.map(detailName) ?? []));
+  return [...named, ...(unclear ? others.map(entry => ({ entry, reason: unclear })) : [])].filter(
+    ({ entry: { turu, no = '' } }) => turu !== 'S' || !serials.has(no),
+  );
 }
 
 /**

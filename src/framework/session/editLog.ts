@@ -140,6 +140,17 @@ export class EditLogWriter {
     }
   }
 
+  /** Takes codes out of the log that a step has sent but the server hasn't added, so that they aren't repeated with it. */
+  removeCodes(codes: readonly Row[]): void {
+    if (!codes.length) return;
+    this.log.steps = this.log.steps.map(step => {
+      const sent: Row[] | undefined = step.fields[CODES_FIELD];
+      if (!sent?.some(code => codes.includes(code))) return step;
+      const added = sent.filter(code => !codes.includes(code));
+      return { ...step, fields: { ...step.fields, [CODES_FIELD]: added } };
+    });
+  }
+
   /** Returns whether a step only scans codes that can be sent together with others. */
   isBulkScan = ({ method, fields, line }: EditStep): boolean =>
     method === this.protocol.scanMethod &&

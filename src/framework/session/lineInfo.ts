@@ -100,7 +100,8 @@ export function describeVariants(line: Row): string {
 export const mainUnitName = (line: Row): string => lineUnits(line).units[0]?.[1] ?? '';
 
 /** Returns the serials or lots of a line. Undefined if it can't have any. */
-const serialsOrLots = (line: Row): Row[] | undefined => [line.m_seriler, line.serikeys].find(Array.isArray);
+export const serialsOrLots = (line: Row): Row[] | undefined =>
+  [line.m_seriler, line.serikeys].find(Array.isArray);
 
 /**
  * Returns for how much of a line serials or lots were entered, and for how much they are missing, both in the main

@@ -4,6 +4,7 @@ import { Big, sumField, toBigOrZero } from '@/core/numbers';
 import {
   type CallOutcome,
   checkConnection,
+  collectTexts,
   type ServerCall,
   type WsReply,
   withoutCompany,
@@ -320,9 +321,13 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
       await this.ensureSynced();
     } else if (outcome.state === 'done' || isPartly) {
       this.applyAnswer(reply.result, takes, index);
-      const logged = was === undefined ? step : { ...step, was };
-      this.logStep(logged, before);
-      this.logWriter.trimItemSteps(logged, reply.result);
+      // Codes that are all refused change nothing, though the server can call that done.
+      const isRefusedScan = collectTexts(reply.errors).length > 0 && takes === 'lines';
+      if (!isRefusedScan || this.showsEffectOf(step, document)) {
+        const logged = was === undefined ? step : { ...step, was };
+        this.logStep(logged, before);
+        this.logWriter.trimItemSteps(logged, reply.result);
+      }
     } else if (!isRefused) this.rereadReason = { step, document, outcome };
     return outcome;
   }

@@ -53,8 +53,8 @@ async function confirmFurtherGoods(
 /**
  * Sends scanned codes to the form, which adds them as material or work. Shows the server's messages, writes new lines
  * and quantities to the scan log, and highlights the last one. Returns true if any line was added or changed, else why
- * not; false if the user declines, or if there is no editing session to go on in, which he is told. If many were sent
- * without an answer, puts those that the form lacks back into the scan queue.
+ * not; false if the user declines, or if there is no editing session to go on in, which he is told. If only some were
+ * added, puts the others back into the scan queue.
  */
 export async function enterCodes(
   service: OpenServiceForm,
@@ -66,10 +66,10 @@ export async function enterCodes(
   if (mayAdd !== true) return mayAdd;
   const entry = await sendCodesOnce(context, serverCodeType(codeType, codes), codes);
   if (!entry) return false;
-  const { outcome, before, unsent, missing = [] } = entry;
+  const { outcome, before, unsent, refusedCodes } = entry;
   const changedLines = session.linesChangedSince(before as ReturnType<typeof session.linesById>);
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
-  scanQueue.restore(missing.map(one => ({ kind: codeType, ...one, state: 'failed' })));
+  scanQueue.restore(refusedCodes.map(one => ({ kind: codeType, ...one, state: 'failed' })));
   const errors = collectTexts(reply.errors);
   if (errors.length && codes.length > 1)
     await context.app.askUser('Kalem Hatası', errors.join('\n'), ['Tamam'], 'Error');
