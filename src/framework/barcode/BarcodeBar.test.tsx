@@ -89,3 +89,29 @@ test('what is scanned while a mode is refused was meant for that mode, and only 
     { kind: 'multi_barcode', entry: { no: '8690000000012' } },
   ]);
 });
+
+test.each([
+  ['Lot', { kind: 'multi_serial', entry: { turu: 'L' } }],
+  ['GS1', { kind: 'multi_barcode', entry: { kareBarkod: String(GS1) } }],
+])('%s stays chosen while the user looks at another page of the record', async (mode, code) => {
+  jest
+    .spyOn(webservice, 'call')
+    .mockResolvedValue({ state: 'done', reply: { code: 200, result: [{ _key: GS1, kodu: 'GS1' }] } } as any);
+  const queue = new ScanQueue(async () => new Promise(() => {}));
+  const page = (
+    <DialogHost>
+      <BarcodeBar queue={queue} initialMode="123S" />
+    </DialogHost>
+  );
+  const { unmount } = await render(page);
+  await fireEvent.press(screen.getByTestId('barkod-turu-degistir'));
+  await fireEvent.press(await screen.findByText(mode));
+  await screen.findByLabelText(`Barkod türü: ${mode}`);
+  await unmount();
+  await render(page);
+  await screen.findByLabelText(`Barkod türü: ${mode}`);
+  const field = screen.getByTestId(/^(barkod|seri|lot)-input$/);
+  await fireEvent.changeText(field, 'PEY-3');
+  await fireEvent(field, 'submitEditing', {});
+  expect(queue.codes.get()).toMatchObject([code]);
+});

@@ -46,7 +46,7 @@ interface BarcodeBarProps {
   offersDefinitions?: boolean;
   /** Returns why a mode can't be chosen, undefined if it can. */
   refuseMode?: (key: string) => string | undefined;
-  /** Key of a mode, or key or name of a barcode definition. */
+  /** Key of a mode, or key or name of a barcode definition. Counts until the user chooses another one for the record. */
   initialMode?: string;
   /** Key of the mode for the next code, whatever the user has chosen. */
   nextMode?: string;
@@ -125,7 +125,6 @@ export function BarcodeBar({
   queue,
   readsCodes = true,
   modes,
-  initialMode,
   buttons = [],
   showsFailedCodes = true,
   isFull = () => false,
@@ -134,6 +133,8 @@ export function BarcodeBar({
   const offeredModes = (modes ?? DEFAULT_MODES).map(findMode).filter(mode => !!mode);
   const first = offeredModes[0] ?? BARCODE_MODE;
   const offersDefinitions = p.offersDefinitions ?? offeredModes.length > 1;
+  // Another page of the record can have been in front since the user has chosen.
+  const [initialMode] = useState(queue.chosenMode ?? p.initialMode);
   const [chosen, setMode] = useState(initialMode);
   const chosenMode = offeredModes.find(one => one.key === chosen) ?? first;
   /** The mode that can't be chosen, while the user is told why: what he scans meanwhile is meant for it. */
@@ -203,6 +204,7 @@ export function BarcodeBar({
     }
     const chosen = definitions.find(one => one.key === choice.key);
     setMode(choice.key);
+    queue.chosenMode = choice.key;
     p.onCodeKindChange?.((offeredModes.find(one => one.key === choice.key) ?? first).codeKind);
     setDefinition(chosen);
     if (chosen) infoPanel.updatePanel(`" ${chosen.name} "  isimli karebarkod seçimi yaptınız.`, 'Warning');

@@ -179,6 +179,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   /** What has been stored, newest first, with remarks between. */
   readonly log = new Observable<readonly ScanLogEntry[]>([]);
   readonly nextQuantity = new NextQuantity();
+  /** Key of the mode or barcode definition that the user has chosen for this record's codes. */
+  chosenMode?: string;
   /** Undefined while no quantity is being typed on the keys beside the last code. */
   readonly typedQuantity = new Observable<TypedQuantity | undefined>(undefined);
   private typingTimer?: ReturnType<typeof setTimeout>;
