@@ -12,7 +12,7 @@ import { restoreAgreedRates } from '@/documents/form/exchangeRates';
 import { fetchTransferableOrder } from '@/documents/form/transfers';
 import { takeOrderPrices } from '@/documents/lines/orderPrices';
 import type { AppServices } from '@/framework/appServices';
-import { fetchIsSerialOrLot } from '@/framework/barcode/codeReadings';
+import { fetchSerialOrLot } from '@/framework/barcode/codeReadings';
 import type { ScanEntry, ScanLogText } from '@/framework/barcode/scanQueue';
 import { type RefusedCode, sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import type { SelectedQuantity } from '@/framework/list/types';
@@ -339,7 +339,7 @@ async function offerNewProduct(
     !app.hasScreen('Scf2101')
   )
     return;
-  if (await fetchIsSerialOrLot(String(rows[0]!.no))) {
+  if (await fetchSerialOrLot(String(rows[0]!.no))) {
     app.showMessage(`${rows[0]!.no}: ${translate._('Bu bir barkod değil, seri ya da lot.')}`, 'Warning');
     return;
   }

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { webservice } from '@/core/webservice';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { BarcodeBar } from './BarcodeBar';
@@ -6,6 +6,21 @@ import { numberHabit } from './numberOwner';
 import { type ScanEntry, ScanQueue } from './scanQueue';
 
 const GS1 = 9223365441119000021n;
+
+let now = 0;
+/** Keys with so many milliseconds between them: a scanner needs 10, a hand 200. Each line end is the return key. */
+async function press(keys: string, ms: number) {
+  now += 1000;
+  for (const key of keys) {
+    now += ms;
+    const field = screen.getByTestId(/^(barkod|lot|seri)-input$/);
+    if (key === '\n') await fireEvent(field, 'submitEditing', { timeStamp: now });
+    else {
+      await fireEvent(field, 'change', { timeStamp: now });
+      await fireEvent.changeText(field, field.props.value + key);
+    }
+  }
+}
 
 test('codes are read by the company’s own definition from the first one on, also before its name is there', async () => {
   let answer: (value: any) => void = () => {};
@@ -39,19 +54,6 @@ test.each([
     const queue = new ScanQueue(async () => new Promise(() => {}));
     const modes = ['123B', awaited];
     const bar = (leads?: string) => <BarcodeBar queue={queue} modes={modes} nextMode={leads} showsLog />;
-    let now = 0;
-    const press = async (keys: string, ms: number) => {
-      now += 1000;
-      for (const key of keys) {
-        now += ms;
-        const field = screen.getByTestId(/^(barkod|lot|seri)-input$/);
-        if (key === '\n') await fireEvent(field, 'submitEditing', { timeStamp: now });
-        else {
-          await fireEvent(field, 'change', { timeStamp: now });
-          await fireEvent.changeText(field, field.props.value + key);
-        }
-      }
-    };
     numberHabit.set('last');
     await render(bar(awaited));
     await press('8690000000012\n', 10);
@@ -114,4 +116,36 @@ test.each([
   await fireEvent.changeText(field, 'PEY-3');
   await fireEvent(field, 'submitEditing', {});
   expect(queue.codes.get()).toMatchObject([code]);
+});
+
+test('a number that barcodes don’t have is sent as the lot that the user calls it, in the question or by the mode', async () => {
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
+    const isLot = method === 'scf_lot_listele' && ['2502', 'PEY-3'].includes(args.filters[0]?.value);
+    return { state: 'done', reply: { code: 200, result: isLot ? [{}] : [] } } as any;
+  });
+  let sent: string[] = [];
+  const queue = new ScanQueue(async (kind, [entry]) => {
+    sent.push([kind, entry!.turu, entry!.no].join(' '));
+    return kind === 'multi_serial' || 'Barkod bulunamadı.';
+  });
+  await render(
+    <DialogHost>
+      <BarcodeBar queue={queue} />
+    </DialogHost>,
+  );
+  await press('2502\n', 200);
+  await fireEvent.press(await screen.findByRole('button', { name: '2502 Seri-Lot' }));
+  await waitFor(() => expect(sent).toEqual(['multi_serial L 2502']));
+
+  for (const code of ['PEY-3', '8690000000012']) await press(`${code}\n`, 10);
+  await act(() => queue.waitUntilSent());
+  await fireEvent.press(screen.getByTestId('barkod-turu-degistir'));
+  await fireEvent.press(await screen.findByText('Lot'));
+  sent = [];
+  for (const code of ['PEY-3', '8690000000012']) {
+    // Taps are ignored for a moment after the list has changed.
+    await act(() => new Promise(resolve => setTimeout(resolve, 350)));
+    await fireEvent.press(screen.getByLabelText(`${code}: Tekrar gönder`));
+  }
+  await waitFor(() => expect(sent).toEqual(['multi_serial L PEY-3', 'multi_barcode  8690000000012']));
 });

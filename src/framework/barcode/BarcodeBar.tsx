@@ -16,6 +16,7 @@ import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import type { IconName } from '@/utils/images/icons';
 import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
 import type { LastCode } from './codeInput';
+import { fetchSerialOrLot } from './codeReadings';
 import { FailedCodes, SendingCodes } from './QueuedCodes';
 import { ScanLog } from './ScanLog';
 import { SerialRangeEntry } from './SerialRangeEntry';
@@ -213,6 +214,28 @@ export function BarcodeBar({
     }
   }
 
+  /** Returns false if the text is no code. */
+  function addCode(codeMode: ScanMode, code: string, quantity: string, definitionKey?: string): boolean {
+    const scan = createScanEntry(codeMode, code, quantity, definitionKey);
+    if (scan) queue.add(codeMode.codeKind, scan);
+    return !!scan;
+  }
+
+  /**
+   * Sends a failed code again. If it was refused as a barcode, and is of the kind that the user has chosen since, sends it
+   * as that.
+   */
+  async function sendAgain(scan: QueuedCode) {
+    const { no, miktar, corrects } = scan.entry;
+    const wasRefused = scan.kind === BARCODE_MODE.codeKind && scan.reason && !corrects;
+    const isOfMode = wasRefused && no && mode.turu && (await fetchSerialOrLot(no)) === mode.turu;
+    if (!isOfMode) queue.retry(scan.id);
+    else if (queue.failedCodes.includes(scan)) {
+      queue.remove(scan.id);
+      addCode(mode, no, scan.meant ?? miktar ?? '');
+    }
+  }
+
   /** Returns true, after telling the user, if the document can't take another line. */
   function refuseIfFull(): boolean {
     if (!isFull()) return false;
@@ -315,10 +338,12 @@ export function BarcodeBar({
             hasShortCodes={mode.hasShortCodes}
             last={p.last ?? (p.showsLog ? queue : undefined)}
             isLastInHand={!!p.nextMode && mode.turu === 'L'}
-            onCode={(code, quantity) => {
-              const scan = createScanEntry(mode, code, quantity, refusedMode ? undefined : definition?.key);
-              if (scan) queue.add(mode.codeKind, scan);
-              return !!scan;
+            onCode={(code, quantity, serialOrLot) => {
+              const numberMode = offeredModes.find(
+                ({ key, turu }) => turu && turu === serialOrLot && !p.refuseMode?.(key),
+              );
+              if (numberMode) return addCode(numberMode, code, quantity);
+              return addCode(mode, code, quantity, refusedMode ? undefined : definition?.key);
             }}
             style={hasChoice || buttonsOfMode.length ? styles.beside : styles.alone}
           />
@@ -326,7 +351,9 @@ export function BarcodeBar({
       </View>
       {p.showsLog ? <ScanLog queue={queue} showsOlder={false} /> : null}
       <SendingCodes queue={queue} waitReason={p.waitReason} isAboveFailedCodes={showsFailedCodes} />
-      {showsFailedCodes ? <FailedCodes queue={queue} onCheckServer={p.onCheckServer} /> : null}
+      {showsFailedCodes ? (
+        <FailedCodes queue={queue} onCheckServer={p.onCheckServer} onRetry={scan => void sendAgain(scan)} />
+      ) : null}
     </View>
   );
 }

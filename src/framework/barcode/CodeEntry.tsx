@@ -62,8 +62,11 @@ interface Props {
   last?: LastCode;
   /** The last code's serial or lot is due, so a number can only be its quantity. */
   isLastInHand?: boolean;
-  /** Takes a code with its quantity, "" if it has none. Returns false if the text was no code. */
-  onCode: (code: string, quantity: string) => boolean;
+  /**
+   * Takes a code with its quantity, "" if it has none. Returns false if the text was no code. `serialOrLot`: S or L if the
+   * user has called the code a serial or lot although barcodes are read.
+   */
+  onCode: (code: string, quantity: string, serialOrLot?: string) => boolean;
   /** Replaces the button that takes the typed code. */
   button?: ReactNode;
   style?: StyleProp<ViewStyle>;
@@ -123,12 +126,12 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
     numberLabel: p.readsSerialsOrLots || p.hasShortCodes ? translate._(p.label) : undefined,
     hasShortCodes: p.hasShortCodes,
     isKeyboardOpen,
-    takeCode(code: string, codeQuantity: string) {
+    takeCode(code: string, codeQuantity: string, serialOrLot?: string) {
       if (isQuantityInvalid.current) {
         showRefusal(code, 'eklenmedi, önce miktarı düzeltin.');
         return false;
       }
-      const isTaken = p.onCode(code, codeQuantity);
+      const isTaken = p.onCode(code, codeQuantity, serialOrLot);
       field.current?.focus();
       return isTaken;
     },

@@ -49,10 +49,12 @@ interface FailedProps {
   queue: ScanQueue<any>;
   /** Finds out whether a code that was sent without an answer is stored. */
   onCheckServer?: (scan: QueuedCode) => void;
+  /** Sends a code again. By default as it was. */
+  onRetry?: (scan: QueuedCode) => void;
 }
 
 /** Lists failed codes, newest first, with buttons to send or remove them. */
-export function FailedCodes({ queue, onCheckServer }: FailedProps) {
+export function FailedCodes({ queue, onCheckServer, onRetry = ({ id }) => queue.retry(id) }: FailedProps) {
   const [isOpen, setOpen] = useState(false);
   const few = maxShownFailures(useWindowDimensions().height);
   useObservable(queue.codes);
@@ -100,7 +102,7 @@ export function FailedCodes({ queue, onCheckServer }: FailedProps) {
                 icon={scan.asks ? 'checkmark' : 'refresh'}
                 scan={scan}
                 text={scan.asks ? 'Miktar doğru' : 'Tekrar gönder'}
-                onPress={() => queue.retry(scan.id)}
+                onPress={() => onRetry(scan)}
               />
             )}
             <CodeButton

@@ -21,9 +21,11 @@ import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import {
   type CodeKindInfo,
   fetchCodeLabel,
+  fetchSerialOrLot,
   pickReading,
   type Reading,
   readingsWithNumber,
+  serialOrLotLabel,
   textsOfReading,
 } from './codeReadings';
 import { rememberAsConfirmed } from './largeQuantities';
@@ -83,8 +85,11 @@ interface CodeInputOptions {
   isKeyboardOpen: boolean;
   /** Id of the field's screen. */
   screen?: string;
-  /** Takes a finished code, with its quantity if it has one. Returns false if that isn't possible now. */
-  takeCode: (code: string, quantity: string) => boolean;
+  /**
+   * Takes a finished code, with its quantity if it has one. Returns false if that isn't possible now. `serialOrLot`: see
+   * `Reading`.
+   */
+  takeCode: (code: string, quantity: string, serialOrLot?: string) => boolean;
 }
 
 /** A text that was typed by hand. */
@@ -422,7 +427,9 @@ export class CodeInput implements KeyListener {
       ...codes.map(reading => textsOfReading(reading, labels[readings.indexOf(reading)]!)),
     ]);
     if (chosen === 0) rememberAsConfirmed(digits);
-    return [number, ...codes][chosen ?? -1];
+    const reading = [number, ...codes][chosen ?? -1];
+    const isSerialOrLot = !numberLabel && labels[readings.indexOf(reading!)] === serialOrLotLabel();
+    return isSerialOrLot ? { ...reading!, serialOrLot: await fetchSerialOrLot(reading!.code) } : reading;
   }
 
   /** Gives a finished number to the code that it belongs to, at once if nothing has to be asked. */
@@ -612,12 +619,12 @@ export class CodeInput implements KeyListener {
   }
 
   private async takeReading(
-    { number, code, firstDigits = [] }: TypedReading,
+    { number, code, serialOrLot, firstDigits = [] }: TypedReading,
     isScanned = false,
   ): Promise<boolean> {
     for (const { takeBack } of firstDigits) takeBack();
     const isAnswered = !number || (await this.takeTyped({ text: number })) !== false;
-    this.takeCode(code, isScanned);
+    this.takeCode(code, isScanned, serialOrLot);
     return isAnswered;
   }
 
@@ -659,11 +666,11 @@ export class CodeInput implements KeyListener {
    * is wrong, a typed code goes back into the field, and a scanned one is dropped, as it can be scanned again. Shows
    * nothing itself.
    */
-  private takeCode(code: string, isScanned: boolean): undefined {
+  private takeCode(code: string, isScanned: boolean, serialOrLot?: string): undefined {
     const { last, next, takesQuantity, keepsQuantity, takeCode } = this.options;
     const quantity = (takesQuantity && next?.value.get()) || '';
     const isFirstCode = last?.lastCodeState === 'none';
-    const isTaken = takeCode(code, quantity);
+    const isTaken = takeCode(code, quantity, serialOrLot);
     this.endedNumber = undefined;
     this.reopenedNumber = undefined;
     if (!isTaken && !isScanned) this.putBack(code);

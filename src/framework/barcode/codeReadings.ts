@@ -9,6 +9,8 @@ import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 export interface Reading {
   number: string;
   code: string;
+  /** What `fetchSerialOrLot` says of the code, if the user has called it a serial or lot where barcodes are read. */
+  serialOrLot?: string;
 }
 
 /** What is known of the codes that a field takes. */
@@ -46,16 +48,22 @@ export async function fetchProductText(code: string): Promise<string | undefined
   return rows && (product ? `${translate._('Kod')}: ${product.aciklama}` : '');
 }
 
-/** Asks the server whether there is a serial or lot with this number. Undefined without an answer within two seconds. */
-export async function fetchIsSerialOrLot(number: string): Promise<boolean | undefined> {
+/**
+ * Asks the server what has this number: returns S for a serial, L for a lot, LS if there are both, "" for neither.
+ * Undefined without an answer within two seconds.
+ */
+export async function fetchSerialOrLot(number: string): Promise<string | undefined> {
   const filters = [{ field: 'numarasi', operator: '=', value: number }];
   const args = listArguments({ filters, limit: 1 });
   const found = await Promise.all(
     ['scf_lot_listele', 'scf_seri_listele'].map(method => fetchRows(method, args)),
   );
-  if (found.some(rows => rows?.length)) return true;
-  return found.includes(undefined) ? undefined : false;
+  const kinds = ['L', 'S'].filter((_, at) => found[at]?.length).join('');
+  return kinds || (found.includes(undefined) ? undefined : '');
 }
+
+/** What a serial or lot is called in a question where barcodes are read. */
+export const serialOrLotLabel = (): string => translate._('Seri-Lot');
 
 /**
  * Asks the server what has this code: a product, a serial or a lot, and returns a text for a question. "" if nothing has,
@@ -63,14 +71,14 @@ export async function fetchIsSerialOrLot(number: string): Promise<boolean | unde
  */
 export async function fetchCodeLabel(
   code: string,
-  { describeCode = fetchProductText, numberLabel = translate._('Seri-Lot') }: CodeKindInfo,
+  { describeCode = fetchProductText, numberLabel = serialOrLotLabel() }: CodeKindInfo,
 ): Promise<string | undefined> {
-  const [text, isSerialOrLot] = await Promise.all([
+  const [text, serialOrLot] = await Promise.all([
     describeCode(code),
-    POSSIBLE_CODE.test(code) && fetchIsSerialOrLot(code),
+    POSSIBLE_CODE.test(code) ? fetchSerialOrLot(code) : '',
   ]);
-  if (text || isSerialOrLot) return text || numberLabel;
-  return text === undefined || isSerialOrLot === undefined ? undefined : '';
+  if (text || serialOrLot) return text || numberLabel;
+  return text === undefined || serialOrLot === undefined ? undefined : '';
 }
 
 /**
