@@ -116,7 +116,8 @@ export function paymentOfRemainder(
 
 /**
  * Returns the payments with another amount for this method, in the method's currency. Without the method if the amount
- * is 0, negative or no number. Undefined if it is more than the other methods leave; the caller tells the user.
+ * is 0, negative or no number. Undefined if it is more than the other methods leave, and not lower than before; the
+ * caller tells the user.
  */
 export function withPayment(
   method: PaymentMethod,
@@ -131,13 +132,18 @@ export function withPayment(
   const remainder = paymentOfRemainder(method, payments, invoice);
   if (amount.eq(remainder.amount)) return { ...others, [method.id]: remainder };
   const worth = amount.times(rateOf(method));
-  if (worth.gt(remainder.worth)) return undefined;
+  const isLowered = amount.lt(payments[method.id]?.amount ?? 0);
+  if (worth.gt(remainder.worth) && !isLowered) return undefined;
   return { ...others, [method.id]: { amount: amount.toFixed(), worth: worth.toFixed() } };
 }
 
 /** Returns only the payments that the user has entered, without amounts that the app has filled in. */
 export const paymentsByUser = (payments: Payments): Payments =>
   Object.fromEntries(Object.entries(payments).filter(([, paid]) => !paid.own && !paid.rest));
+
+/** Returns the same payments, with the amounts that the app has filled in as if the user had entered them. */
+export const asEnteredByUser = (payments: Payments): Payments =>
+  Object.fromEntries(Object.entries(payments).map(([id, { amount, worth }]) => [id, { amount, worth }]));
 
 /**
  * Returns the payments with all that remains of the invoice added as a payment by this method, marked as filled in by

@@ -153,7 +153,7 @@ test('payments aren’t rounded in companies whose lists show whole lira', async
 });
 
 test('after a failed save the payments are as entered, and a text names what the device has taken', async () => {
-  const { payment, open, document, io: app } = await openPayment();
+  const { payment, open } = await openPayment();
   const [card, cash] = payment.paymentMethods as [PaymentMethod, PaymentMethod];
   payment.enterAmount(card, '200');
   payment.enterAmount(cash, '50');
@@ -161,10 +161,30 @@ test('after a failed save the payments are as entered, and a text names what the
   const next = await open();
   expect([card, cash].map(next.amountOf)).toEqual(['200', '50.00']);
   expect(next.takenPaymentText.get()).toContain('250,00');
-  // Less is to be paid now, and nobody knows which way.
+});
+
+test('two payments stay as entered if the total is lower now, and can be lowered one after the other', async () => {
+  const { payment, open, document, closed, io: app } = await openPayment({ isOwed: false });
+  const [card, cash] = payment.paymentMethods as [PaymentMethod, PaymentMethod];
+  payment.enterAmount(card, '200');
+  payment.enterAmount(cash, '50');
   document.net = '90.00';
-  expect([card, cash].map((await open()).amountOf)).toEqual(['0', '0']);
-  expect(app.messages).toEqual([expect.stringContaining('yeniden girin')]);
+  const next = await open();
+  const state = () => [...[card, cash].map(next.amountOf), next.remaining.toFixed()];
+  expect(state()).toEqual(['200', '50.00', '-160']);
+  // The card pays too much already, so that nothing is left for cash.
+  expect(next.remainingFor(cash)).toBe('0');
+  await next.finish();
+  expect(closed).not.toHaveBeenCalled();
+  next.enterAmount(cash, '60');
+  expect(app.messages).toEqual(['Girilen tutar kalan tutardan fazla.']);
+  next.enterAmount(cash, '20');
+  next.enterAmount(card, '100');
+  expect(state()).toEqual(['100', '20', '-30']);
+  next.enterAmount(cash, '0');
+  next.enterAmount(card, '90');
+  await next.finish();
+  expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ tutar: 90 }]);
 });
 
 // It opens with all of it by card, its own plan.
@@ -172,6 +192,12 @@ test.each<[string, [way: number, amount: string][], net: string, string[]]>([
   ['cash replaces the amount that the app has filled in', [[1, '250']], '250.00', ['0', '250.00']],
   ['a smaller amount of cash leaves the remainder to the card', [[1, '50']], '250.00', ['200.00', '50']],
   ['then a lower total only lowers the card’s amount', [[1, '50']], '90.00', ['40.00', '50']],
+  [
+    'more cash than a lower total stays, and the card’s remainder with it',
+    [[1, '200']],
+    '90.00',
+    ['50.00', '200'],
+  ],
   ['cash for all pays the lower total, too', [[1, '250']], '90.00', ['0', '90.00']],
   ['cash for all leaves the rest of a higher total open', [[1, '250']], '300.00', ['0', '250.00']],
   [

@@ -28,6 +28,7 @@ import {
   type AuthorityCode,
   amountDueLater,
   amountWithUnknownDueDates,
+  asEnteredByUser,
   createPaymentLines,
   type PaymentLine,
   type PaymentMethod,
@@ -358,22 +359,22 @@ export class PaymentModel {
   }
 
   /**
-   * Returns the payments that the user has entered before, fitted to the invoice's present total. If that is lower now,
-   * a single payment is lowered; several are dropped ({}), after telling him to enter them again. If it is higher, only
-   * an amount that the app had filled in grows. Undefined if he has entered none, or one by a method that doesn't exist
-   * any more.
+   * Returns the payments that the user has entered before, for the invoice's present total. An amount that the app had
+   * filled in becomes what remains now. If the entered ones exceed the total, a single payment is lowered to it; several
+   * stay, the filled-in one included, because the money may have been taken: then `remaining` is below 0 until the user
+   * lowers them. Undefined if he has entered none, or one by a method that doesn't exist any more.
    */
   private enteredPayments(): Payments | undefined {
-    const before = paymentsByUser(this.payments.get());
-    const usedMethods = this.paymentMethods.filter(({ id }) => before[id]);
-    if (!usedMethods.length || usedMethods.length < Object.keys(before).length) return undefined;
-    if (remainingAmount(before, this.invoiceTotal).gte(0))
-      return withRemainderIn(before, this.prefilledMethod, this.invoiceTotal);
-    // If the user has paid all by one method, that pays the new total, too.
-    const [method, ...others] = usedMethods;
-    if (!others.length) return { [method!.id]: paymentOfRemainder(method!, {}, this.invoiceTotal) };
-    this.app.showMessage('Fatura tutarı azaldı. Ödemeleri yeniden girin.', 'Warning');
-    return {};
+    const payments = this.payments.get();
+    const byUser = paymentsByUser(payments);
+    const usedMethods = this.paymentMethods.filter(({ id }) => byUser[id]);
+    const [method] = usedMethods;
+    if (!method || usedMethods.length < Object.keys(byUser).length) return undefined;
+    if (remainingAmount(byUser, this.invoiceTotal).gte(0))
+      return withRemainderIn(byUser, this.prefilledMethod, this.invoiceTotal);
+    return Object.keys(payments).length === 1
+      ? { [method.id]: paymentOfRemainder(method, {}, this.invoiceTotal) }
+      : asEnteredByUser(payments);
   }
 
   /** Returns what is paid by a method; '0' if nothing is. */
@@ -384,16 +385,18 @@ export class PaymentModel {
     this.payments.get()[method.id]?.amount ?? this.remainingFor(method);
 
   /**
-   * Returns the most that can be paid by a method: the total without what the user has entered for the other methods.
-   * An amount that the app has filled in doesn't count, as it gives way.
+   * Returns the most that can be paid by a method: the total without what the user has entered for the other methods,
+   * '0' if they exceed it. An amount that the app has filled in doesn't count, as it gives way.
    */
-  remainingFor = (method: PaymentMethod): string =>
-    paymentOfRemainder(method, paymentsByUser(this.payments.get()), this.invoiceTotal).amount;
+  remainingFor = (method: PaymentMethod): string => {
+    const { amount } = paymentOfRemainder(method, paymentsByUser(this.payments.get()), this.invoiceTotal);
+    return toBigOrZero(amount).gt(0) ? amount : '0';
+  };
 
   /**
    * Sets what is paid by a method; 0 removes the payment, the same amount as before changes nothing. An amount that the
-   * app has filled in for another method changes to what then remains. If the amount is more than `remainingFor`, shows
-   * a warning and changes nothing.
+   * app has filled in for another method changes to what then remains. If the amount is more than `remainingFor` and not
+   * lower than before, shows a warning and changes nothing.
    */
   enterAmount(method: PaymentMethod, typedAmount: string): void {
     const payments = this.payments.get();
