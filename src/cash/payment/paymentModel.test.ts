@@ -564,6 +564,12 @@ test('cash in another currency isn’t kept if its rate has changed', async () =
   dollar.kur1 = '20';
   const next = await open();
   expect([next.remaining.toFixed(), next.remainingFor(next.paymentMethods[0]!)]).toEqual(['250', '12.50']);
+  // What was paid beside it stays.
+  next.enterAmount(next.paymentMethods[0]!, '5');
+  next.enterAmount(next.paymentMethods[1]!, '100');
+  dollar.kur1 = '40';
+  const last = await open();
+  expect(last.paymentMethods.map(last.amountOf)).toEqual(['0', '100']);
 });
 
 test.each([

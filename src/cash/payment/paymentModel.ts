@@ -362,17 +362,19 @@ export class PaymentModel {
    * Returns the payments that the user has entered before, for the invoice's present total. An amount that the app had
    * filled in becomes what remains now. If the entered ones exceed the total, a single payment is lowered to it; several
    * stay, the filled-in one included, because the money may have been taken: then `remaining` is below 0 until the user
-   * lowers them. Undefined if he has entered none, or one by a method that doesn't exist any more.
+   * lowers them. Payments by methods that don't exist any more are left out; undefined if the user has entered no others.
    */
   private enteredPayments(): Payments | undefined {
-    const payments = this.payments.get();
+    const before = Object.entries(this.payments.get());
+    const payments = Object.fromEntries(
+      before.filter(([id]) => this.paymentMethods.some(method => method.id === id)),
+    );
     const byUser = paymentsByUser(payments);
-    const usedMethods = this.paymentMethods.filter(({ id }) => byUser[id]);
-    const [method] = usedMethods;
-    if (!method || usedMethods.length < Object.keys(byUser).length) return undefined;
+    const method = this.paymentMethods.find(({ id }) => byUser[id]);
+    if (!method) return undefined;
     if (remainingAmount(byUser, this.invoiceTotal).gte(0))
       return withRemainderIn(byUser, this.prefilledMethod, this.invoiceTotal);
-    return Object.keys(payments).length === 1
+    return before.length === 1
       ? { [method.id]: paymentOfRemainder(method, {}, this.invoiceTotal) }
       : asEnteredByUser(payments);
   }
