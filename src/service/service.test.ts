@@ -1210,6 +1210,25 @@ test('a number that is typed after a lot in a service form is its quantity', asy
 });
 
 test.each([
+  ['Ekle', 41],
+  ['Vazgeç', 30],
+])(
+  'more of a lot in a service form than the warehouse holds is only taken after a question: %s',
+  async (answer, quantity) => {
+    const { service, answers } = await open(createTestServer(), { mod: 'New' });
+    const { scanQueue, session } = service;
+    scanQueue.add('serilot', { no: 'PEY-3', turu: 'L' });
+    await scanQueue.waitUntilSent();
+    for (const typed of ['30', '41']) {
+      scanQueue.setLastQuantity(typed);
+      await scanQueue.waitUntilSent();
+      answers.Lot = answer;
+    }
+    expect(session.lines.map(({ miktar }) => Number(miktar))).toEqual([quantity]);
+  },
+);
+
+test.each([
   ['Ekle', 10],
   ['Vazgeç', 6],
 ])(

@@ -4,7 +4,7 @@ import type { CodeKind } from '@/documents/scan/scannedCodes';
 import { appServices } from '@/framework/appServices';
 import { detailName, lineName } from '@/framework/session/lineInfo';
 import { createLineEditor } from '../lines/lineEditor';
-import { demoCompany, openInCompany } from './testing';
+import { demoCompany, openInCompany, waitUntilStored } from './testing';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -123,6 +123,34 @@ test('a quantity that was typed into its line is corrected from there: 36 and on
   await document.leave();
 });
 
+test.each([
+  ['was being typed', 'setWhileTyping'],
+  ['had reached the server', 'setAsUser'],
+] as const)(
+  'a quantity that %s as the app was killed over its line is corrected from there',
+  async (_, enter) => {
+    const props = { mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } } as const;
+    const { document } = await openInCompany(props);
+    document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '12' });
+    await document.scanQueue.waitUntilSent();
+    const isOpen = jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
+    const item = createLineEditor('line', document, document.session.state.lineIds[0]!, {});
+    await item.openForEditing();
+    item.form[enter]('miktar', '15');
+    await document.waitForEntries();
+    await waitUntilStored(document);
+    isOpen.mockRestore();
+
+    const { document: again } = await openInCompany(props);
+    await again.waitForEntries();
+    expect(again.scanQueue.lastScan?.amount).toBe('15');
+    again.scanQueue.setLastQuantity('10');
+    await again.scanQueue.waitUntilSent();
+    expect(again.session.lines.map(({ miktar }) => Number(miktar))).toEqual([10]);
+    await again.leave();
+  },
+);
+
 test('a quantity that is typed for goods that bring others along is theirs, not that of what came with them', async () => {
   const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session, scanQueue } = document;
@@ -218,6 +246,49 @@ test('a quantity that is typed for a size or a lot is its own, whatever else sta
   await read('multi_barcode', { no: large.barkod, miktar: '1' }, '3');
   const many = (rows: Row[]) => rows.map(({ miktar }) => Number(miktar));
   expect([session.lines[0]!.m_seriler, session.lines[1]!.m_varyantlar].map(many)).toEqual([[6], [2, 3]]);
+  await document.leave();
+});
+
+test('a quantity that is typed for a lot is asked about once if the warehouse holds less', async () => {
+  const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
+  const { session, scanQueue } = document;
+  scanQueue.add('multi_serial', { no: 'PEY-3', turu: 'L' });
+  await scanQueue.waitUntilSent();
+  const type = async (quantity: string, answer: string) => {
+    ask.mockClear();
+    ask.mockResolvedValue(answer);
+    scanQueue.typeQuantity(quantity);
+    await scanQueue.waitUntilSent();
+    const quantities = session.lines.flatMap(line => line.m_seriler as Row[]).map(lot => Number(lot.miktar));
+    return [...quantities, scanQueue.lastScan?.amount, ...ask.mock.calls.map(([, text]) => text)];
+  };
+  const question = (quantity: string) =>
+    expect.stringMatching(`PEY-3: depoda 40 .* ${quantity} .* eklenecek`);
+  expect(await type('40', '')).toEqual([40, '40']);
+  expect(await type('41', 'Vazgeç')).toEqual([40, '40', question('41')]);
+  expect(scanQueue.typedQuantity.get()).toBeUndefined();
+  // His answer counts for the next try, too.
+  demoCompany.addFault({ kind: 'silent', method: 'tsifm_kalem_detay_islem' });
+  expect(await type('42', 'Ekle')).toEqual([42, '42', question('42')]);
+  expect(await type('41', '')).toEqual([41, '41']);
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
+test('the question about a lot that the warehouse doesn’t have names the quantity that is typed before its turn', async () => {
+  const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
+  const { session, scanQueue } = document;
+  const warehouses = demoCompany.fetchResult('sis_depo_listele');
+  const other = warehouses.find((one: Row) => one.depoadi !== 'Merkez Depo')._key;
+  await session.changeHeader('_key_sis_depo_source', other);
+  ask.mockResolvedValue('Ekle');
+  scanQueue.add('multi_barcode', { no: '2000042000011' });
+  scanQueue.add('multi_serial', { no: 'PEY-3', turu: 'L' });
+  scanQueue.setLastQuantity('3');
+  await scanQueue.waitUntilSent();
+  expect(session.lines.map(({ miktar }) => Number(miktar))).toEqual([1, 3]);
+  expect(ask.mock.calls.map(([, text]) => text)).toEqual([expect.stringMatching(/depoda 0 .* 3 /)]);
+  ask.mockResolvedValue('Tamam');
   await document.leave();
 });
 

@@ -1,7 +1,7 @@
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
-import { formatNumber, isRetailBarcode } from '@/core/numbers';
+import { formatNumber, isRetailBarcode, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
@@ -308,6 +308,15 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     // Changed in place, because a sender that has the entry already reads it when its turn comes.
     else if (next.entry.behind === undefined) next.entry.miktar ??= quantity;
   }
+
+  /**
+   * Returns the quantity that the user has typed for a queued code, which its sender can store with it. Undefined if there
+   * is none, or if it isn't above 0 or has to be confirmed: such a one is sent after the code.
+   */
+  readonly quantityTypedFor = (entry: ScanEntry): string | undefined => {
+    const meant = this.codes.get().find(scan => scan.entry === entry)?.meant;
+    return toBigOrZero(meant).gt(0) && !isUnusuallyLarge(meant) ? meant : undefined;
+  };
 
   /** Takes a code out of the queue, unless it is being sent. */
   remove(id: number): void {

@@ -19,6 +19,8 @@ export interface EditContext {
    * missing if none leave.
    */
   sourceWarehouse?(line?: Row): unknown;
+  /** Returns the quantity that the user has typed for a scanned code since it was read. Undefined if there is none. */
+  quantityTypedFor?(code: Row): string | undefined;
 }
 
 /** An open record, as far as the editors of its lines need it. */

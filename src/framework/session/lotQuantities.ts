@@ -3,6 +3,7 @@ import { Big, sumField, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf, SHORT_TIMEOUT_MS } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
+import type { ScanLogText } from '@/framework/barcode/scanQueue';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { confirm, type EditContext } from '@/framework/session/editContext';
 import type { EditingSession, LineId } from '@/framework/session/editingSession';
@@ -102,12 +103,15 @@ export const uncheckedLotWarnings = (session: EditingSession): RuleAnswer =>
  * its lines have now, less what they had then. 0 if it isn't in any line.
  */
 const quantityTaken = ({ lines, documentAtOpen, protocol }: EditingSession, no: string): Big => {
+  const isLot = (lot: Row) => detailName(lot) === no;
   const quantityIn = (rows: Row[]) =>
-    sumField(
-      rows
-        .flatMap(line => (line.m_seriler ?? line.serikeys ?? []) as Row[])
-        .filter(lot => detailName(lot) === no),
-      'miktar',
+    rows.reduce(
+      (sum, { m_seriler = [], serikeys = [], ...line }) =>
+        sum
+          .plus(sumField(m_seriler.filter(isLot), 'miktar'))
+          // In a service form the whole line is of its lot.
+          .plus(serikeys.some(isLot) ? mainUnitQuantity(line) : 0),
+      new Big(0),
     );
   return quantityIn(lines).minus(quantityIn(documentAtOpen?.[protocol.linesField] ?? []));
 };
@@ -134,15 +138,44 @@ export async function fetchLots(
   }));
 }
 
+const describeShortage = (no: string, held: Big, quantity: Big, unit: string): string =>
+  translate._('%s: depoda %s var, %s eklenecek.', {
+    r: [no, quantityWithUnit(held, unit), quantityWithUnit(quantity, unit)],
+  });
+
+const confirmLots = (app: AppServices, doubts: readonly string[]): Promise<boolean> =>
+  confirm(app, 'Lot', [...doubts, translate._('Eklensin mi?')].join('\n'), 'Warning', ['Ekle', 'Vazgeç']);
+
 /**
- * Sets `miktar` of those lots in `entries` that have none: as much as the product's line still lacks lots for, but no
+ * Call it before the quantity that a scan has added to a line is corrected. If it is a lot, and would give more than the
+ * warehouse holds, asks the user, and returns false unless he agrees. Doesn't ask if it gives less than before, or if the
+ * server doesn't say what is there.
+ */
+export async function confirmCorrectedLot(
+  { session, app, sourceWarehouse }: EditContext,
+  line: Row,
+  { detail, amount }: Pick<ScanLogText, 'detail' | 'amount'>,
+  correctedAmount: string,
+): Promise<boolean> {
+  const { takip, _key: product } = productOrServiceOf(line);
+  const [before, quantity] = [toBigOrZero(amount), toBigOrZero(correctedAmount)];
+  const no = detail ?? line.serikeys?.map(detailName)[0];
+  const warehouse = takip === 'L' && no && quantity.gt(before) && sourceWarehouse?.(line);
+  const lots = warehouse ? await fetchLots(app, no, warehouse) : [];
+  const lot = lots?.find(one => sameKey(one.product, product));
+  const held = lot?.held?.minus(quantityTaken(session, no)).plus(before);
+  return !held?.lt(quantity) || confirmLots(app, [describeShortage(no, held, quantity, mainUnitName(line))]);
+}
+
+/**
+ * Sets `miktar` of those lots in `entries` that have none: what the user has typed since they were read, else as much as the product's line still lacks lots for, but no
  * more than the warehouse holds. That is asked from the server; if it doesn't answer, `uncheckedLotWarnings` tells the
  * user before the save. Asks him before a full line grows, a lot gives more than the warehouse holds, or `line` gets
  * smaller; unless he agrees, changes nothing and returns undefined. Returns the line that a single lot belongs to. The
  * caller sends the lots.
  */
 export async function fillLotQuantities(
-  { session, app, sourceWarehouse }: EditContext,
+  { session, app, sourceWarehouse, quantityTypedFor }: EditContext,
   entries: Row[],
   line?: LineId,
 ): Promise<{ line?: LineId } | undefined> {
@@ -165,6 +198,7 @@ export async function fillLotQuantities(
   const isTyped = lots.every(({ miktar }) => miktar !== undefined);
   const isLookedUp = !!warehouse || (line === undefined && !isTyped && lines.length > 0);
   const found = await Promise.all(lots.map(({ no }) => (isLookedUp ? fetchLots(app, no, warehouse) : [])));
+  for (const lot of lots) lot.miktar = quantityTypedFor?.(lot) ?? lot.miktar;
   const quantities = new Map<Row, string>();
   const doubts: string[] = [];
   let lineOfLot = line;
@@ -180,19 +214,17 @@ export async function fillLotQuantities(
     const lacking = target?.lacking.gt(0) ? target.lacking : undefined;
     const share = lacking && quantityOfLot(lacking, held);
     const quantity = toBig(miktar) ?? (share?.gt(0) ? share : (lacking ?? new Big(1)));
-    const text = quantityWithUnit(quantity, target?.unit ?? '');
-    if (held?.lt(quantity)) {
-      const r = [no, quantityWithUnit(held, target?.unit ?? ''), text];
-      doubts.push(translate._('%s: depoda %s var, %s eklenecek.', { r }));
-    } else if (miktar === undefined && target && !lacking && !target.isCounted)
-      doubts.push(translate._('%s: satırın lotları tamam, %s eklenecek.', { r: [no, text] }));
+    const unit = target?.unit ?? '';
+    if (held?.lt(quantity)) doubts.push(describeShortage(no, held, quantity, unit));
+    else if (miktar === undefined && target && !lacking && !target.isCounted) {
+      const r = [no, quantityWithUnit(quantity, unit)];
+      doubts.push(translate._('%s: satırın lotları tamam, %s eklenecek.', { r }));
+    }
     quantities.set(lots[at]!, quantity.toFixed());
     if (lacking) lineOfLot = target!.id;
     if (target) target.lacking = target.lacking.minus(quantity);
   }
-  const question = [...doubts, translate._('Eklensin mi?')].join('\n');
-  if (doubts.length && !(await confirm(app, 'Lot', question, 'Warning', ['Ekle', 'Vazgeç'])))
-    return undefined;
+  if (doubts.length && !(await confirmLots(app, doubts))) return undefined;
   const [smaller] = lines.filter(({ id, lacking }) => id === line && lacking.gt(0));
   if (smaller) {
     const r = [smaller.name, quantityWithUnit(smaller.lacking, smaller.unit)];

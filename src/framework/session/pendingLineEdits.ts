@@ -4,9 +4,10 @@ import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import type { FormModel } from '@/framework/form/formModel';
 import type { Values } from '@/framework/form/types';
-import { callWithRetry, type OpenRecord, refusalReasons } from './editContext';
+import { callWithRetry, refusalReasons } from './editContext';
 import type { LineId } from './editingSession';
 import { lineName } from './lineInfo';
+import { refreshScanLog, type ScannableRecord } from './scanLog';
 
 /** A line by its id, or a footer item by its position. Neither for one that the server hasn't created yet. */
 interface ItemPosition {
@@ -14,7 +15,10 @@ interface ItemPosition {
   footer?: number;
 }
 
-/** Typed values of a line or footer item that the server hasn't got yet. */
+/**
+ * Typed values of a line or footer item that the server hasn't got yet. None if it has them all, but the item wasn't
+ * saved in its screen.
+ */
 export type LineDraft = ItemPosition & { values: Values };
 
 /**
@@ -24,7 +28,7 @@ export type LineDraft = ItemPosition & { values: Values };
 export class PendingLineEdits {
   private editor?: { findPosition: () => ItemPosition; componentId: string; form: FormModel };
 
-  constructor(private readonly record: OpenRecord & { draftWriter: { save(): void } }) {}
+  constructor(private readonly record: ScannableRecord & { draftWriter: { save(): void } }) {}
 
   /**
    * Stores the record's draft on each change in a line's screen. Call it when that opens. `findPosition` returns which
@@ -47,8 +51,8 @@ export class PendingLineEdits {
 
   /**
    * Returns what the user has typed into the open line or footer item and the server hasn't confirmed yet, with the
-   * line's id or the item's position. Emptied fields are left out. Undefined if there is nothing of that kind, or no
-   * such screen is open.
+   * line's id or the item's position. Emptied fields are left out. Undefined if he has changed nothing there, or no such
+   * screen is open.
    */
   get draft(): LineDraft | undefined {
     const editor = this.openEditor;
@@ -57,12 +61,13 @@ export class PendingLineEdits {
     const typed = Object.entries(editor.form.pendingValues).filter(
       ([, value]) => value !== null && value !== '',
     );
-    return typed.length ? { ...editor.findPosition(), values: Object.fromEntries(typed) } : undefined;
+    const isChanged = typed.length > 0 || editor.form.editCount.get() > 0;
+    return isChanged ? { ...editor.findPosition(), values: Object.fromEntries(typed) } : undefined;
   }
 
   /**
    * Sends a draft's values in the background to the line or footer item that they were typed into, and keeps them in
-   * the open record, which isn't saved by that. Opens no screen. Tells the user which item he has to change again if one
+   * the open record, which isn't saved by that. Then the scan log shows the line's quantity. Opens no screen. Tells the user which item he has to change again if one
    * of them can't be stored there.
    */
   restore({ line, footer, values }: LineDraft): void {
@@ -83,6 +88,9 @@ export class PendingLineEdits {
     };
     for (const [name, value] of Object.entries(values))
       void changeQueue.enqueue(nextTimestamp(), () => send(name, value));
-    void changeQueue.enqueue(nextTimestamp(), edit.commit);
+    void changeQueue.enqueue(nextTimestamp(), async () => {
+      await edit.commit();
+      if (line !== undefined) refreshScanLog(this.record, line);
+    });
   }
 }

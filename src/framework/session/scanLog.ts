@@ -20,7 +20,7 @@ import {
   productOrServiceOf,
 } from './lineInfo';
 import type { LineChange } from './localRecord';
-import { noteLots } from './lotQuantities';
+import { confirmCorrectedLot, noteLots } from './lotQuantities';
 
 /** Returns the serial, lot or variant with this name. Undefined if the line has none. */
 const findDetail = (line: Row | undefined, wanted?: string): LineDetail | undefined =>
@@ -126,7 +126,8 @@ const unansweredCorrections = new WeakMap<ScanLogEntry, { quantity: string; outc
 
 /**
  * Changes on the server the quantity that a scanned code has added, to `quantity`; the rest of the line's quantity
- * stays. Returns true, or why it failed, for the caller to show. After a lost answer it can be called again: it then reads
+ * stays. Asks the user if a lot would give more than the warehouse holds; without his consent nothing changes. Returns
+ * true then, too, else why it failed, for the caller to show. After a lost answer it can be called again: it then reads
  * the record first, and changes nothing if the first call has arrived. If a corrected lot or variant changes the line's
  * quantity, shows the user the new one.
  */
@@ -149,6 +150,12 @@ export async function correctScannedQuantity(
       // The user can have typed another number since.
       return amount === quantity || correctScannedQuantity(record, { ...logEntry, amount }, quantity);
     }
+  }
+  // He has agreed to the last try.
+  const isAgreed = lastTry?.quantity === quantity;
+  if (!isAgreed && !(await confirmCorrectedLot(context, session.findLine(id) ?? {}, logEntry, quantity))) {
+    scanQueue.finishTyping();
+    return true;
   }
   const detail = findDetail(session.findLine(id), logEntry.detail);
   if (!session.findLine(id) || (logEntry.detail && !detail)) return { reason: 'Kalem silinmiş.' };

@@ -120,7 +120,8 @@ export class OpenServiceForm extends SessionRecord<
     const { session } = this;
     const { ensureSessionForEdit: ensureSession } = this.rebuilder;
     const sourceWarehouse = () => keyOf(session.document?._key_sis_depo);
-    this.context = { session, app: this.app, ensureSession, sourceWarehouse };
+    const { quantityTypedFor } = this.scanQueue;
+    this.context = { session, app: this.app, ensureSession, sourceWarehouse, quantityTypedFor };
     this.components = createComponents(this);
     this.signing = new FormSignature(this, askForSignature);
   }
