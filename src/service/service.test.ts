@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { addDays, formatDay, today } from '@/core/days';
 import { parseJson } from '@/core/json';
-import { type Key, keyOf } from '@/core/keys';
+import { type Key, keyOf, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import type { ServiceFormRow, ServiceStep } from '@/core/records/service';
@@ -22,7 +22,7 @@ import { toLookupResult as chosenOf, type LookupTarget } from '@/ui/lookup/looku
 import { createErp } from '../../demo-server/erp.ts';
 import { writeJson } from '../../demo-server/json.ts';
 import { advanceClockByMinute } from '../../demo-server/testing.ts';
-import { ACCOUNT, STEP } from './fields';
+import { ACCOUNT, PARTS_WAREHOUSE, STEP } from './fields';
 import {
   amountToCharge,
   PurchasedServiceLineForm,
@@ -1227,6 +1227,18 @@ test.each([
     expect(session.lines.map(({ miktar }) => Number(miktar))).toEqual([quantity]);
   },
 );
+
+test('a lot in a service form is taken from the warehouse that its parts leave', async () => {
+  const shop = createTestServer();
+  const { service, form } = await open(shop, { mod: 'New' }, { Lot: 'Vazgeç' });
+  const other = shop.rows('sis_depo').find(({ _key }) => !sameKey(_key, keyOf(form.values[PARTS_WAREHOUSE])));
+  form.setAsUser(PARTS_WAREHOUSE, other._key);
+  await form.waitForRules();
+  service.scanQueue.add('serilot', { no: 'PEY-3', turu: 'L' });
+  await service.scanQueue.waitUntilSent();
+  // That one has none.
+  expect(service.session.lines).toEqual([]);
+});
 
 test.each([
   ['Ekle', 10],

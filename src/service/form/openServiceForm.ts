@@ -36,7 +36,7 @@ import type { RecordDraft } from '@/framework/session/recordDraft';
 import { sendAndFinish } from '@/framework/session/sendRecord';
 import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
-import { ACCOUNT, type ServiceFormValues } from '../fields';
+import { ACCOUNT, PARTS_WAREHOUSE, type ServiceFormValues } from '../fields';
 import {
   describeCustomer,
   draftKindOf,
@@ -119,7 +119,7 @@ export class OpenServiceForm extends SessionRecord<
     super(serviceSession, props, app, callServer);
     const { session } = this;
     const { ensureSessionForEdit: ensureSession } = this.rebuilder;
-    const sourceWarehouse = () => keyOf(session.document?._key_sis_depo);
+    const sourceWarehouse = () => keyOf(session.document?.[PARTS_WAREHOUSE]);
     const { quantityTypedFor } = this.scanQueue;
     this.context = { session, app: this.app, ensureSession, sourceWarehouse, quantityTypedFor };
     this.components = createComponents(this);
