@@ -360,6 +360,51 @@ test('correcting a stocktake line asks first if a colleague has counted more of 
   expect(server.calls('scf_sayimfisi_kalemi_guncelle')).toEqual([]);
 });
 
+test('a quantity typed after its stocktake line was corrected by hand is the line’s new quantity', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openStocktake(app);
+  await app.scan(barcode(16));
+  await app.press('2', '0', 'Düzelt');
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  const line = page.getByTestId('KRT-016');
+  await expect(line).toContainText('20,00');
+  await line.click();
+  await app.press('Düzenle');
+  for (let times = 0; times < 3; times++) await app.press('Miktar: Azalt');
+  await page.getByTestId('Kaydet').click();
+  await expect(line).toContainText('17,00');
+  await page.getByRole('tab', { name: 'GENEL' }).click();
+  await expect(page.getByRole('button', { name: /^17\s*Adet/ })).toBeVisible();
+  await app.press('1', '8', 'Düzelt');
+  await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(3);
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await expect(line).toContainText('18,00');
+});
+
+test('a scanned lot that was deleted from its stocktake line can’t be corrected any more', async ({
+  app,
+}) => {
+  const { page } = app;
+  await openStocktake(app);
+  await page.getByTestId('barkod-turu-degistir').click();
+  await page.getByText('Seri-Lot').click();
+  await page.getByTestId('seri-lot-selection').click();
+  await app.scan('240115');
+  await app.press('2', '0', 'Düzelt');
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await expect(page.getByTestId('OZL-LOT')).toContainText('20,00');
+  await page.getByTestId('OZL-LOT').click();
+  await app.press('Lotlar', '240115: Sil', 'Sil');
+  await expect(page.getByText('Kayıt bulunamadı.')).toBeVisible();
+  await app.press('Geri');
+  await page.getByRole('tab', { name: 'GENEL' }).click();
+  await expect(page.getByRole('status').getByText('Beyaz Peynir')).toBeVisible();
+  await expect(page.getByRole('status').getByText('20')).toBeHidden();
+  await expect(page.getByTestId('5')).toBeHidden();
+});
+
 test('a product scanned while a corrected stocktake line is being saved is counted', async ({ app }) => {
   const { page, server } = app;
   await openStocktake(app);

@@ -15,7 +15,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { formatCountedQuantity } from './countedQuantity';
 import type { OpenStocktake } from './openStocktake';
-import type { LineToCorrect } from './stocktakeLine';
+import type { CorrectedQuantity, LineToCorrect } from './stocktakeLine';
 
 /** What the screen for a line is opened with, and the menu entry that does it, by the kind of line. */
 const LINE_KINDS = {
@@ -52,6 +52,7 @@ async function openLine(
     mod: isReadOnly ? 'View' : 'Modify',
     seriMod: LINE_KINDS[kind].seriMod,
     title: LINE_KINDS[kind].title[isReadOnly ? 0 : 1],
+    onCorrected: (quantity?: CorrectedQuantity) => stocktake.handleCorrectedLine(row, quantity),
     parameters: {
       stokkartkodu: row.stokkodu,
       stokaciklama: row.stokadi,

@@ -260,6 +260,30 @@ test('what was read into a line that is removed can’t be corrected any more', 
   expect(log()).toEqual(['12 Koli Çay']);
 });
 
+test.each([
+  ['he had scanned all of it', { before: '21.00', now: '17' }, ['17 Adet Çay', '12 Koli Çay'], 'open'],
+  [
+    'a colleague has counted, too',
+    { before: '51', now: '47' },
+    [' Adet Çay', '12 Koli Çay', ' Adet Çay'],
+    'done',
+  ],
+  ['more than its quantity has changed', undefined, [' Adet Çay', '12 Koli Çay', ' Adet Çay'], 'done'],
+])(
+  'a number that is typed after the last code’s line was corrected by hand is no difference to an old one: %s',
+  async (_, quantity, shown, state) => {
+    const { count: stocktake, sent, scan, log } = open();
+    for (const no of ['piece', '1 2100000000019', '20 piece']) await scan({ no, listed: true });
+    const line = { _key_scf_stokkart: 10n, _key_scf_stokkart_birimleri: 1n, takip: '-' } as const;
+    stocktake.handleCorrectedLine(line, quantity);
+    expect([log(), stocktake.scans.lastCodeState]).toEqual([shown, state]);
+    if (state === 'done') return;
+    stocktake.scans.setLastQuantity('18');
+    await stocktake.scans.waitUntilSent();
+    expect(sent.at(-1)).toMatchObject(['ekle', { sayimmiktari: '1' }]);
+  },
+);
+
 test('what a colleague has taken out of the count isn’t taken from it once more', async () => {
   let there = 0;
   const stocktake = new OpenStocktake(

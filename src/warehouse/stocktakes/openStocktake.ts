@@ -1,5 +1,5 @@
 import { findRowByKey, hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
-import { type Big, toBig } from '@/core/numbers';
+import { type Big, sumField, toBig, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { ProductRow, Stocktake, StocktakeLineRow, StocktakeRow } from '@/core/records/stock';
 import { hasRight } from '@/core/rights';
@@ -10,7 +10,13 @@ import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
-import { type QueuedCode, type ScanEntry, type ScanFailure, ScanQueue } from '@/framework/barcode/scanQueue';
+import {
+  type QueuedCode,
+  type ScanEntry,
+  type ScanFailure,
+  type ScanLogEntry,
+  ScanQueue,
+} from '@/framework/barcode/scanQueue';
 import { Draft, type DraftState } from '@/framework/drafts/draft';
 import { maySeeStockLevels } from '@/framework/records/amountRights';
 import { CodeCounter } from './codeCounter';
@@ -23,9 +29,11 @@ import {
   productUnitId,
   requestsToCount,
   unitNameOf,
+  withoutTrailingZeros,
 } from './countingRequests';
 import { type ExpectedNumber, ExpectedNumbers } from './expectedNumbers';
 import { StocktakeContents } from './stocktakeContents';
+import type { CorrectedQuantity } from './stocktakeLine';
 
 /** What the device stores of a stocktake until it is counted. The fields keep their names, as old drafts have them. */
 interface StocktakeDraft {
@@ -43,6 +51,9 @@ interface StocktakeDraft {
 
 /** A stocktake's record, with the fields that only its row in the list has. */
 export type LoadedStocktake = Partial<Omit<StocktakeRow, keyof Stocktake>> & Stocktake;
+
+/** What tells which scanned codes a line has. */
+type ScannedLine = Pick<StocktakeLineRow, '_key_scf_stokkart' | '_key_scf_stokkart_birimleri' | 'takip'>;
 
 /** What a scanned code was counted as. */
 interface CountedCode {
@@ -352,16 +363,38 @@ export class OpenStocktake {
    * that nobody corrects a quantity that is no longer there. With a line of lots that is all scanned lots, as it isn't
    * known to which product they belong. Codes that aren't counted yet stay, and are counted.
    */
-  handleDeletedLine(
-    line: Pick<StocktakeLineRow, '_key_scf_stokkart' | '_key_scf_stokkart_birimleri' | 'takip'>,
-  ): void {
+  handleDeletedLine(line: ScannedLine): void {
     this.forgetSums();
+    this.removeFromLog(this.findScansOf(line));
+  }
+
+  /**
+   * Call it when the user has corrected a line by hand, or may have. If he had scanned all of it here, the scan log shows
+   * the corrected quantity, and a number that he types next replaces that. Else nobody knows whether he would mean the
+   * whole line or his own part of it, so its quantity can't be corrected in the log any more. `quantity`: the line's, in its
+   * unit; undefined if something else was changed, or the server hasn't answered.
+   */
+  handleCorrectedLine(line: ScannedLine, quantity?: CorrectedQuantity): void {
+    const { log } = this.scans;
+    const scans = this.findScansOf(line);
+    const [newest, ...older] = scans;
+    if (newest && quantity && sumField(scans, 'amount').eq(toBigOrZero(quantity.before))) {
+      this.removeFromLog(older);
+      this.scans.writeLog({ amount: withoutTrailingZeros(quantity.now) }, newest.id);
+    } else log.set(log.get().map(one => (scans.includes(one) ? { ...one, amount: undefined } : one)));
+  }
+
+  /** Returns the log entries of what was scanned for a line, newest first; with a line of lots those of all lots. */
+  private findScansOf(line: ScannedLine): readonly ScanLogEntry[] {
     const isOfLine = ({ args: { kart } }: AddingRequest) =>
       hasKey(kart._key_scf_stokkart) ? productUnitId(kart) === productUnitId(line) : line.takip === 'L';
-    const remaining = this.scans.log
+    return this.scans.log
       .get()
-      .filter(({ of: requests }) => !(requests as AddingRequest[] | undefined)?.some(isOfLine));
-    this.scans.log.set(remaining);
+      .filter(({ of: requests }) => (requests as AddingRequest[] | undefined)?.some(isOfLine));
+  }
+
+  private removeFromLog(entries: readonly ScanLogEntry[]): void {
+    this.scans.log.set(this.scans.log.get().filter(one => !entries.includes(one)));
   }
 
   /**

@@ -29,6 +29,7 @@ test('a size that a colleague has deleted meanwhile doesn’t keep the others fr
       seriMod="varyant"
       title="Varyant"
       parameters={parameters}
+      onCorrected={() => {}}
     />,
   );
   for (const size of ['L', 'S']) await fireEvent.press(await screen.findByLabelText(`${size}: Artır`));
@@ -67,6 +68,7 @@ test('who goes back while a counted quantity is on its way is asked: without an 
       seriMod="barkod"
       title="Kalem"
       parameters={parameters}
+      onCorrected={() => {}}
     />,
   );
   await fireEvent.press(screen.getByLabelText('Miktar: Azalt'));

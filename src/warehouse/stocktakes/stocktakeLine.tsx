@@ -48,6 +48,12 @@ export interface LineToCorrect {
   birimKey: Key;
 }
 
+/** The quantity of a line before and after the user has corrected it. */
+export interface CorrectedQuantity {
+  before: string;
+  now: string;
+}
+
 /** One variant, serial or lot of a line. */
 type LineDetail = Pick<StocktakeVariant, '_key'> & Partial<StocktakeVariant & StocktakeSerialOrLot>;
 
@@ -60,6 +66,11 @@ interface Props {
   title: string;
   /** The line, with code and name of its product. */
   parameters: { stokkartkodu: string; stokaciklama: string; kalem: LineToCorrect; key: Key };
+  /**
+   * Called after each change that is stored, or may be, as there was no answer. `quantity`: set if only the quantity of a
+   * line without variants, serials and lots was changed, and that is stored.
+   */
+  onCorrected: (quantity?: CorrectedQuantity) => void;
 }
 
 const PAGE_LENGTH = 50;
@@ -84,20 +95,6 @@ const fetchAllRows = <R extends Row>(
   );
 
 /**
- * Calls a method of the server that changes something, once, and tells the user the result. Returns true if it is
- * stored; then lists that show it are read again. False if it was refused, or there was no answer: then it may be
- * stored.
- */
-async function sendChange(method: string, args: Row): Promise<boolean> {
-  const answer = await webservice.call(method, args);
-  if (answer.state === 'done') {
-    savedChanges.reloadLists();
-    infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
-  }
-  return answer.state === 'done';
-}
-
-/**
  * Users correct one line of a stocktake: its quantity and unit, or the quantities of its variants. They can delete
  * single variants, serials and lots.
  */
@@ -107,6 +104,7 @@ export function StocktakeLineScreen({
   seriMod,
   title,
   parameters: { key: lineKey, kalem: line, stokkartkodu: productCode, stokaciklama: productName },
+  onCorrected,
 }: Props) {
   const isReadOnly = mod === 'View';
   /** The line has just a quantity, no variants, serials or lots. */
@@ -161,6 +159,22 @@ export function StocktakeLineScreen({
       line.stokkartKey,
     ).then(rows => rows?.length && setUnits(rows.map(row => [row._key, row.birimkod])));
   }, []);
+
+  /**
+   * Calls a method of the server that changes something, once, and tells the user the result. Returns true if it is
+   * stored; then lists that show it are read again. False if it was refused, or there was no answer: then it may be
+   * stored.
+   */
+  async function sendChange(method: string, args: Row, quantity?: CorrectedQuantity): Promise<boolean> {
+    const answer = await webservice.call(method, args);
+    const isStored = answer.state === 'done';
+    if (answer.state !== 'refused') onCorrected(isStored ? quantity : undefined);
+    if (isStored) {
+      savedChanges.reloadLists();
+      infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
+    }
+    return isStored;
+  }
 
   /**
    * Asks the user whether to delete a variant, serial or lot, with its present quantity, and deletes it on the server.
@@ -240,7 +254,10 @@ export function StocktakeLineScreen({
         _key_scf_stokkart_birimleri: unitKey,
         sayimmiktari: quantityOf(plainDetail),
       };
-      if (!(await sendChange('scf_sayimfisi_kalemi_guncelle', { kart }))) return setSaving(false);
+      const quantity = sameKey(unitKey, line.birimKey)
+        ? { before: String(plainDetail.miktar), now: quantityOf(plainDetail) }
+        : undefined;
+      if (!(await sendChange('scf_sayimfisi_kalemi_guncelle', { kart }, quantity))) return setSaving(false);
       return navigation.pop(componentId);
     }
     for (const [_key, quantity] of Object.entries(typedQuantities)) {
