@@ -168,11 +168,11 @@ export async function confirmCorrectedLot(
 }
 
 /**
- * Sets `miktar` of those lots in `entries` that have none: what the user has typed since they were read, else as much as the product's line still lacks lots for, but no
- * more than the warehouse holds. That is asked from the server; if it doesn't answer, `uncheckedLotWarnings` tells the
- * user before the save. Asks him before a full line grows, a lot gives more than the warehouse holds, or `line` gets
- * smaller; unless he agrees, changes nothing and returns undefined. Returns the line that a single lot belongs to. The
- * caller sends the lots.
+ * Sets `miktar` of those lots in `entries` that have none: what the user has typed since they were read, else as much as
+ * the product's line still lacks lots for, but no more than the warehouse holds. That is asked from the server; if it
+ * doesn't answer, `uncheckedLotWarnings` tells the user before the save. Asks him before a full line grows, a lot gives
+ * more than the warehouse holds, or `line` gets smaller; unless he agrees, changes nothing and returns undefined. Returns
+ * the line that a single lot belongs to. The caller sends the lots.
  */
 export async function fillLotQuantities(
   { session, app, sourceWarehouse, quantityTypedFor }: EditContext,

@@ -67,8 +67,8 @@ export class PendingLineEdits {
 
   /**
    * Sends a draft's values in the background to the line or footer item that they were typed into, and keeps them in
-   * the open record, which isn't saved by that. Then the scan log shows the line's quantity. Opens no screen. Tells the user which item he has to change again if one
-   * of them can't be stored there.
+   * the open record, which isn't saved by that. Then the scan log shows the line's quantity. Opens no screen. Tells the
+   * user which item he has to change again if one of them can't be stored there.
    */
   restore({ line, footer, values }: LineDraft): void {
     const { session, changeQueue, context } = this.record;
