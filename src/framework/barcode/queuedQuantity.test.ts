@@ -62,16 +62,16 @@ test('a number waits for the goods behind whose scan it was typed', async () => 
   expect(all[0]).toEqual({ no: 'b', many: '1' });
 });
 
-test('a number behind a code that nobody knows changes no other goods, and is refused once', async () => {
+test('a number behind a code that nobody knows changes no other goods, and stays with that code', async () => {
   const { all, queue, counted, scan, come } = hand();
   scan('a');
   await come();
   scan('?');
   counted.setLastQuantity('24');
   await come();
-  expect([all, queue.failedCodes.map(({ entry }) => entry.no)]).toEqual([
+  expect([all, queue.failedCodes.map(({ entry }) => entry)]).toEqual([
     [{ no: 'a', many: '1' }],
-    ['?', '24'],
+    [{ no: '?', miktar: '24' }],
   ]);
 });
 

@@ -35,20 +35,29 @@ interface ProductOptions extends Pick<LastCode, 'describeCode'> {
   lastCodeState: (isReading: boolean) => LastCode['lastCodeState'];
   /** Returns the name of the product that the user has to finish before the server is asked for later codes. */
   findBlockingProduct?: () => string | undefined;
+  /** Returns the id of the product's code that was scanned last if it was refused. By default looks at the last scan. */
+  findRefusedCode?: () => number | undefined;
   /** As `LastCode` has it. */
   isShortCodeDue?: () => boolean;
 }
 
 /**
  * Returns an object that takes the quantity typed for a scanned product, also before the server has answered: while
- * codes are waiting, the quantity joins them in the queue, whose owner calls `applyQueuedQuantity`. If the product is
- * dealt with by then, such as on its shelf, the quantity is the next code's. While another product has to be finished
+ * codes are waiting, the quantity joins them in the queue, whose owner calls `applyQueuedQuantity`. If the product was
+ * refused, the quantity stays with its code; if it is dealt with by then, such as on its shelf, it is the next code's. While another product has to be finished
  * first, the user is asked which of the two he means. Asks him, too, whether a number counts labels that have a quantity in
  * themselves.
  */
 export function createQueuedQuantity(
   queue: ScanQueue<any>,
-  { findProduct, lastCodeState, findBlockingProduct, isShortCodeDue, describeCode }: ProductOptions,
+  {
+    findProduct,
+    lastCodeState,
+    findBlockingProduct,
+    findRefusedCode = () => (queue.hasFailed() ? queue.lastScanId : undefined),
+    isShortCodeDue,
+    describeCode,
+  }: ProductOptions,
 ): QueuedQuantity {
   const isReading = () => queue.codes.get().some(({ state }) => state !== 'failed');
   let takeBackLast = () => {};
@@ -79,12 +88,15 @@ export function createQueuedQuantity(
   };
   return {
     get lastCodeState() {
-      return lastCodeState(isReading());
+      return findRefusedCode() === undefined ? lastCodeState(isReading()) : 'open';
     },
     get isShortCodeDue() {
       return !!isShortCodeDue?.();
     },
     setLastQuantity(quantity) {
+      const refusedCode = findRefusedCode();
+      const takeBackFromRefused = refusedCode !== undefined && queue.giveToFailedCode(refusedCode, quantity);
+      if (takeBackFromRefused) return takeBackFromRefused;
       if (!isReading()) return setNow(quantity);
       const blockingProduct = findBlockingProduct?.();
       if (!blockingProduct) return setInTurn(quantity);
@@ -103,6 +115,7 @@ export function createQueuedQuantity(
       return () => takeBack();
     },
     async applyQueuedQuantity({ no = '', behind }) {
+      if (behind !== undefined && queue.giveToFailedCode(behind, no)) return true;
       if (queue.hasFailed(behind)) return translate._(NO_PRODUCT);
       const product = findProduct();
       if (product) return applyQuantity(product, no);

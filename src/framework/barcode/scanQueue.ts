@@ -318,6 +318,19 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     return toBigOrZero(meant).gt(0) && !isUnusuallyLarge(meant) ? meant : undefined;
   };
 
+  /**
+   * Gives a failed code the quantity that was typed for it, and returns a function that takes this back. Undefined, without
+   * a change, if the code hasn't failed, or may be stored.
+   */
+  giveToFailedCode(id: number, miktar: string | undefined): (() => void) | undefined {
+    const scan = this.findCode(id);
+    if (scan?.state !== 'failed' || scan.unsure || scan.partly) return undefined;
+    const { entry } = scan;
+    // A new entry, as its sender has the old quantity for the old one.
+    this.updateCode(id, { entry: { ...entry, miktar }, text: undefined });
+    return () => void this.giveToFailedCode(id, entry.miktar);
+  }
+
   /** Takes a code out of the queue, unless it is being sent. */
   remove(id: number): void {
     this.codes.set(this.codes.get().filter(scan => scan.id !== id || scan.state === 'sending'));

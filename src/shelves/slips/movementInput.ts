@@ -41,9 +41,8 @@ export class MovementInput {
    * in a transfer before the target shelf was, or as long as the one that the product leaves isn't chosen.
    */
   get confirmingShelfKey(): Key | undefined {
-    const shelf = this.pendingMovement.get()?.shelf;
-    const isTarget = !!this.shelf.get() && sameKey(this.targetShelf.get()?._key, shelf);
-    return !isTransfer(this.header) || isTarget ? shelf : undefined;
+    const isComplete = !isTransfer(this.header) || (!!this.shelf.get() && this.isTargetScanned);
+    return isComplete ? this.pendingMovement.get()?.shelf : undefined;
   }
 
   /**
@@ -149,6 +148,12 @@ export class MovementInput {
   setQuantity(amount: string, earlier?: string): void {
     const movement = this.pendingMovement.get();
     if (movement) this.pendingMovement.set({ ...movement, amount, earlier, proposed: false, isOdd: false });
+  }
+
+  /** Whether the target shelf was scanned for the pending movement, not for the product before. */
+  get isTargetScanned(): boolean {
+    const target = this.targetShelf.get();
+    return !!target && sameKey(target._key, this.pendingMovement.get()?.shelf);
   }
 
   /** Whether a quantity can be set: not for a serial, nor while the movement is being sent. */

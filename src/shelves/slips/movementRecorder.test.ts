@@ -167,7 +167,9 @@ test('a code that is neither stock nor shelf is kept, and stops nothing', async 
 
 test('a code that nobody knows doesn’t keep goods in hand from their shelf', async () => {
   const { work: recorder, read, booked } = hall();
-  await read('u1', '???', 'A', 'A');
+  await read('u1', '???', 'A');
+  await answeringNumbers(/Bu ürün/, new Promise(resolve => setTimeout(resolve, 300)));
+  await read('A');
   expect(pairs(booked)).toEqual(['u1 A']);
   expect(recorder.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
 });
@@ -483,7 +485,7 @@ test.each([
   expect(booked).toMatchObject([{ takip: 'L', serilot: 'PEY-6', miktar }]);
 });
 
-test('as long as a lot is due, barcodes of goods aren’t taken for it: the same ones are counted', async () => {
+test('as long as a lot is due, barcodes of goods aren’t taken for it', async () => {
   const { work: recorder, read, booked } = hall();
   await read('l1', 'l1', '8690000000012');
   expect(recorder.scans.failedCodes).toMatchObject([
@@ -601,7 +603,7 @@ test.each([
 test('boxes aren’t booked as pieces when nobody says how many are in one', async () => {
   const { work: recorder, read, booked } = hall();
   await read('2 u28', 'A', 'A');
-  expect(recorder.scans.failedCodes).toMatchObject([{ text: 'u28', reason: '?' }]);
+  expect(recorder.scans.failedCodes).toMatchObject([{ entry: { no: 'u28', miktar: '2' }, reason: '?' }]);
   expect(booked).toEqual([]);
 });
 
@@ -686,6 +688,59 @@ test.each([
     expect(recorder.input.pendingMovement.get()?.code).toBe(booked.length ? 'u1' : 'u9');
   },
 );
+
+/** Answers all questions that come within a moment. */
+const answerAll = (text: RegExp) => answeringNumbers(text, new Promise(resolve => setTimeout(resolve, 500)));
+const shelvesOf = (booked: Row[]) =>
+  booked.map(row =>
+    `${row.miktar} ${row.serilot} ${row._key_scf_rafyeri} ${row._key_scf_rafyeri_dest || ''}`.trim(),
+  );
+
+test.each([
+  [shelfSlipKinds.transfer, ['5 u9', 'B', 'C'], ['A', 'A'], 'C', '5 u9 B C'],
+  [shelfSlipKinds.entry, ['5 u9', 'A'], ['B', 'B'], 'A', '5 u9 A'],
+])(
+  'number and shelves of goods that nobody knows aren’t those of the goods in hand: kind of slip %s',
+  async (kind, inHand, shelvesOfUnknown, confirming, stored) => {
+    const { work: recorder, read, booked } = hall(kind);
+    await read(...inHand, '???');
+    recorder.typedQuantity.setLastQuantity('6');
+    for (const shelf of shelvesOfUnknown) {
+      await read(shelf);
+      await answerAll(/Sonraki ürün/);
+    }
+    expect(booked).toEqual([]);
+    await read(confirming);
+    expect(shelvesOf(booked)).toEqual([stored]);
+    expect(recorder.scans.failedCodes).toMatchObject([{ entry: { no: '???', miktar: '6' } }]);
+  },
+);
+
+test.each([
+  [/^B$/, '5 u9 B A'],
+  [/^C$/, '5 u9 C A'],
+])(
+  'a third shelf corrects the one that the user says goods weren’t taken from: %s',
+  async (answer, stored) => {
+    const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+    const { transport } = recorder.calls;
+    const { send } = transport;
+    const both = done(['B', 'C'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod })));
+    transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
+    await read('5 u9', 'B', 'C', 'A');
+    await answerAll(answer);
+    await read('A');
+    expect(shelvesOf(booked)).toEqual([stored]);
+  },
+);
+
+test('a target that was scanned first stays when the shelf that goods leave comes later', async () => {
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+  await read('5 u9');
+  recorder.input.shelf.set(undefined);
+  await read('C', 'B', 'C');
+  expect(shelvesOf(booked)).toEqual(['5 u9 B C']);
+});
 
 test('the shelf that goods lack can still be scanned after another one was meant for the next product', async () => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);

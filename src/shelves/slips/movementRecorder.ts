@@ -24,7 +24,6 @@ import {
   createLineOfProduct,
   isOnlyPicked,
   isTracked,
-  lacksSerialOrLot,
   type PendingMovement,
   type ShelfLine,
   serialOrLotHint,
@@ -67,15 +66,24 @@ export class MovementRecorder {
   readonly input: MovementInput;
   readonly sender: MovementSender;
   /** Scanned codes that aren't dealt with yet, and the log of what was added. */
-  readonly scans = new ScanQueue<CodeKind>(async (kind, [entry]) => {
-    const result = await this.applyCode(kind, entry!).catch((error: Error) => error.message);
+  readonly scans = new ScanQueue<CodeKind>(async (kind, [entry], id) => {
+    const result = await this.applyCode(kind, entry!, id).catch((error: Error) => error.message);
     if (result === true) return true;
     // What closing the screen has interrupted goes on at the next visit.
-    return { reason: this.calls.isClosed ? '' : result, text: entry!.corrects ? undefined : entry!.no };
+    const text = entry!.corrects || entry!.miktar ? undefined : entry!.no;
+    return { reason: this.calls.isClosed ? '' : result, text };
   }, true);
   private draft?: Draft<MovementDraft>;
-  /** A product to transfer couldn't be read, so the shelves that are scanned after it are left out: they belong to it. */
-  private ignoresShelves = false;
+  /**
+   * Id of the product's code that was scanned last, if it was refused. Shelves and numbers that come after it are its own,
+   * and not those of the product in hand.
+   */
+  private refusedProductId?: number;
+  /**
+   * What the user has said to be the next product's: this shelf, which confirms that product when it is scanned once more,
+   * and all that he had scanned when he was asked.
+   */
+  private declined?: { shelfKey?: Key; lastId: number };
   /** Codes wait until the user has finished the product that he is moving. */
   private isBlocked = false;
   /** Makes `waitUntil` look again. */
@@ -234,6 +242,7 @@ export class MovementRecorder {
       const isQuantityDue = this.input.pendingMovement.get()!.proposed && !this.areShelvesChosen;
       return isQuantityDue ? 'inHand' : 'open';
     },
+    findRefusedCode: () => (this.isLastProductRefused ? this.refusedProductId : undefined),
     findBlockingProduct: () => (this.isBlocked ? this.input.pendingMovement.get()?.name : undefined),
     // Some companies number their shelves.
     isShortCodeDue: () => this.hasPendingInput,
@@ -301,7 +310,7 @@ export class MovementRecorder {
    * tells the user and waits. Returns true, or why the code is refused, as a text that the queue shows; "" if the
    * screen was closed.
    */
-  private async applyCode(kind: CodeKind, entry: ScanEntry): Promise<true | string> {
+  private async applyCode(kind: CodeKind, entry: ScanEntry, id: number): Promise<true | string> {
     const code = String(entry.no ?? '').trim();
     /** The number typed before the code. */
     let typed = entry.miktar;
@@ -327,8 +336,14 @@ export class MovementRecorder {
         continue;
       }
       switch (codeActionFor(movement, recognised.meaning)) {
-        case 'setShelf':
-          return this.applyScannedShelf(recognised.shelf!);
+        case 'setShelf': {
+          const shelf = recognised.shelf!;
+          if (!movement) return this.applyScannedShelf(shelf);
+          if (this.isLastProductRefused && !(await this.isShelfInHand(shelf, id, movement))) return true;
+          await this.askWhichShelfIsLeft(shelf, movement);
+          if (this.input.pendingMovement.get() !== movement) continue;
+          return this.applyScannedShelf(shelf);
+        }
         case 'addMovement':
           // A sound of its own tells the user how it went.
           void this.sender.addMovement();
@@ -336,11 +351,15 @@ export class MovementRecorder {
         case 'addPieces': {
           const result = await this.addScannedPieces(movement!, kind, typed);
           if (result) return result;
-          if (lacksSerialOrLot(movement!)) return serialOrLotHint(movement!.line);
           break;
         }
         case 'setSerialOrLot': {
-          if (await this.lookups.isProductBarcode(code)) return serialOrLotHint(movement!.line);
+          const hint = serialOrLotHint(movement!.line);
+          if (recognised.meaning === 'sameCode') {
+            this.input.showProblem(hint);
+            return true;
+          }
+          if (await this.lookups.isProductBarcode(code)) return this.refuseProduct(hint, id);
           const otherLines = movement!.lines.filter(
             one => !sameKey(one._key_kalem, movement!.line._key_kalem),
           );
@@ -349,11 +368,14 @@ export class MovementRecorder {
           // A proposed quantity is that of all lots together, not of this one.
           const amount = typed ?? (movement!.proposed ? '' : movement!.amount);
           const withCode = { ...movement!, code, lines, line, amount };
-          if (await this.input.setPendingMovement(withCode, movement)) return true;
+          if (await this.input.setPendingMovement(withCode, movement)) {
+            this.refusedProductId = undefined;
+            return true;
+          }
           continue;
         }
         case 'findProduct': {
-          const result = await this.startMovementByCode(kind, code, typed, movement, previousMovement);
+          const result = await this.startMovementByCode(kind, code, id, typed, movement, previousMovement);
           if (result) return result;
           continue;
         }
@@ -363,7 +385,7 @@ export class MovementRecorder {
             recognised.meaning === 'otherCode' &&
             !isTracked(movement!.line) &&
             (await this.findProblemOfCode(kind, code));
-          if (problem) return problem;
+          if (problem) return this.refuseProduct(problem, id);
         }
       }
       previousMovement = movement;
@@ -374,13 +396,15 @@ export class MovementRecorder {
   /**
    * Gives a number that was typed before a shelf, which has no quantity, to the product that is being moved or, if there
    * is none, to the next code. If the product has a quantity already, or all its shelves, the number can be meant for
-   * either, and the user is asked. Returns false if he closes the question: then it waits for the next code. Returns a
+   * either, and the user is asked; so he is if another product was refused since. Returns false if he closes the question: then it waits for the next code. Returns a
    * text to show if the quantity can't be set.
    */
   private async giveNumberBeforeShelf(typed: string): Promise<boolean | string> {
     const { proposed } = this.input.pendingMovement.get() ?? { proposed: true };
-    const owner = !proposed || this.areShelvesChosen ? await askForNumberOwner(formatNumber(typed)) : 'last';
-    if (owner === 'last') return this.typedQuantity.applyQueuedQuantity({ no: typed });
+    const refusedId = this.isLastProductRefused ? this.refusedProductId : undefined;
+    const isUnclear = !proposed || this.areShelvesChosen || refusedId !== undefined;
+    const owner = isUnclear ? await askForNumberOwner(formatNumber(typed)) : 'last';
+    if (owner === 'last') return this.typedQuantity.applyQueuedQuantity({ no: typed, behind: refusedId });
     this.scans.giveToNextCode(typed);
     return !!owner;
   }
@@ -438,14 +462,12 @@ export class MovementRecorder {
     if (!this.input.problem.get()) this.input.showProblem(translate._(message));
     // What was scanned before a refusal has its own shelves.
     let lastOfferedId = this.areShelvesChosen ? this.scans.lastScanId : 0;
-    let declinedCode: string | undefined;
+    this.declined = undefined;
     const findNewCode = () => {
       // After a refusal it can be another shelf that is right.
       const isShelfDue = !this.areShelvesChosen || this.input.pendingMovement.get()?.was !== undefined;
       const codes = isShelfDue ? this.scans.codes.get() : [];
-      return codes.find(
-        ({ id, state, entry }) => id > lastOfferedId && state === 'waiting' && entry.no !== declinedCode,
-      );
+      return codes.find(({ id, state }) => id > lastOfferedId && state === 'waiting');
     };
     for (;;) {
       await this.waitUntil(
@@ -455,10 +477,7 @@ export class MovementRecorder {
       const newCode = findNewCode();
       if (newCode) {
         lastOfferedId = newCode.id;
-        if ((await this.offerWaitingShelf(newCode)) !== 'next') continue;
-        declinedCode = newCode.entry.no;
-        // All that was scanned before the answer belongs to the next products, too.
-        lastOfferedId = Math.max(newCode.id, this.scans.lastScanId);
+        await this.offerWaitingShelf(newCode);
         continue;
       }
       const confirmingCode = this.findConfirmingCode();
@@ -476,14 +495,29 @@ export class MovementRecorder {
     }
   }
 
-  /**
-   * If a waiting code is a shelf, asks the user whether it is the one that the product in hand lacks, and chooses it
-   * then. Returns 'next' if it belongs to the next product.
-   */
-  private async offerWaitingShelf({ id, entry }: QueuedCode<CodeKind>): Promise<'next' | undefined> {
+  /** If a waiting code is a shelf, asks the user whether it is the one that the product in hand lacks, and chooses it then. */
+  private async offerWaitingShelf({ id, entry }: QueuedCode<CodeKind>): Promise<void> {
     const shelf = await this.lookups.fetchShelf(String(entry.no ?? '').trim());
     const movement = this.input.pendingMovement.get();
-    if (!shelf || typeof shelf === 'string' || !movement || movement.sent) return undefined;
+    if (!shelf || typeof shelf === 'string' || !movement || movement.sent) return;
+    if (!(await this.isShelfInHand(shelf, id, movement)) || !this.input.pendingMovement.get()) return;
+    const result = this.applyScannedShelf(shelf);
+    if (result === true) this.scans.remove(id);
+    else this.input.showProblem(result);
+  }
+
+  /**
+   * Asks the user whether a shelf that was scanned behind another product's code is meant for the product in hand all the
+   * same. Without a question returns false if it is part of what he has declined before. `id`: of the shelf's code.
+   */
+  private async isShelfInHand(shelf: ChosenShelf, id: number, movement: PendingMovement): Promise<boolean> {
+    const { shelfKey, lastId = 0 } = this.declined ?? {};
+    if (id <= lastId) return false;
+    if (sameKey(shelfKey, shelf._key)) {
+      this.declined = undefined;
+      return false;
+    }
+    const { lastScanId } = this.scans;
     void playErrorSound();
     const answer = await askUser({
       type: 'Warning',
@@ -491,12 +525,30 @@ export class MovementRecorder {
       text: `${shelf.kod}: ${movement.name} ${translate._('için mi?')}`,
       choices: ['Sonraki ürün', 'Bu ürün'],
     });
-    if (answer !== 'Bu ürün') return 'next';
-    if (!this.input.pendingMovement.get()) return undefined;
-    const result = this.applyScannedShelf(shelf);
-    if (result === true) this.scans.remove(id);
-    else this.input.showProblem(result);
-    return undefined;
+    const isInHand = answer === 'Bu ürün';
+    if (isInHand) this.refusedProductId = undefined;
+    this.declined = isInHand ? undefined : { shelfKey: shelf._key, lastId: lastScanId };
+    return isInHand;
+  }
+
+  /**
+   * In a transfer a third shelf can correct the one that the product leaves or the one that it goes to. If the product lies
+   * on both of those, only the user knows: asks him, and makes his answer the one that it leaves.
+   */
+  private async askWhichShelfIsLeft(third: ChosenShelf, { name, held }: PendingMovement): Promise<void> {
+    const { shelf, targetShelf } = this.input;
+    const [first, second] = [shelf.get(), targetShelf.get()];
+    const isThird = isTransfer(this.header) && this.areShelvesChosen && !sameKey(first?._key, third._key);
+    if (!isThird || !held?.some(one => sameKey(one._key, second?._key))) return;
+    const choices = [first!.kod, second!.kod] as const;
+    void playErrorSound();
+    const answer = await askUser({
+      type: 'Warning',
+      title: 'Alınacak Raf',
+      text: `${name}: ${translate._('hangi raftan alındı?')}`,
+      choices,
+    });
+    if (answer === second!.kod) shelf.set(second);
   }
 
   /**
@@ -519,22 +571,20 @@ export class MovementRecorder {
    * Counts a further scan of the pending product: adds its quantity to the movement's, or the number that was `typed`
    * before it. If the movement's quantity was only proposed, counting begins with the first scan: the second one makes 2.
    * Returns true if it did; a text to show if the document's line doesn't have so much. False if nothing was added,
-   * because its serial or lot was scanned, or the movement has changed meanwhile.
+   * because it is a serial or lot, or the movement has changed meanwhile.
    */
   private async addScannedPieces(
     movement: PendingMovement,
     kind: CodeKind,
     typed: string | undefined,
   ): Promise<boolean | string> {
-    const { line, amount, proposed, code, barcode } = movement;
+    const { line, amount, proposed, code } = movement;
     const remaining = toBig(line.kalanmiktar) ?? new Big(0);
     const isForDocuments = hasDocuments(this.header);
-    const takesNoPieces = line.takip === 'S' || (isTracked(line) && code);
-    if (takesNoPieces || (!isForDocuments && remaining.gt(1))) return false;
-    const scannedCode = code || barcode!;
-    const { quantity } = await this.lookups.fetchQuantityPerScan(line, scannedCode, kind);
+    if (isTracked(line) || (!isForDocuments && remaining.gt(1))) return false;
+    const { quantity } = await this.lookups.fetchQuantityPerScan(line, code, kind);
     const before = proposed ? undefined : toBig(amount);
-    const added = typed ? new Big(await this.fetchMeantQuantity(line, scannedCode, kind, typed)) : quantity;
+    const added = typed ? new Big(await this.fetchMeantQuantity(line, code, kind, typed)) : quantity;
     const earlier = before?.gt(0) ? before : quantity;
     const sum = earlier.plus(added);
     if (this.input.pendingMovement.get() !== movement) return false;
@@ -547,37 +597,51 @@ export class MovementRecorder {
    * Looks up a code. A product becomes the pending movement, a shelf becomes the chosen one. Returns true, or a text to
    * show if the code is unknown or there is no answer. Undefined if another movement has begun meanwhile: the caller
    * tries again. `picked`: a line picked from a list, which the code may belong to. `previousMovement`: the product
-   * before, as the code can be its next serial or lot.
+   * before, as the code can be its next serial or lot. `id`: of the code.
    */
   private async startMovementByCode(
     kind: CodeKind,
     code: string,
+    id: number,
     typed: string | undefined,
     picked: PendingMovement | undefined,
     previousMovement?: PendingMovement,
   ): Promise<true | string | undefined> {
     this.lookups.startBarcodeLookup(kind, code);
     const answer = await this.lookups.fetchProducts(kind, code);
-    if (answer.state !== 'done') return this.refuseProduct(failureReason(answer));
+    if (answer.state !== 'done') return this.refuseProduct(failureReason(answer), id);
     const rows = answer.reply.result ?? [];
     const shelf = rows.length || picked ? undefined : await this.lookups.fetchShelf(code);
-    if (typeof shelf === 'string') return this.refuseProduct(shelf);
+    if (typeof shelf === 'string') return this.refuseProduct(shelf, id);
     if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== picked) return undefined;
     if (shelf && typed) this.scans.giveToNextCode(typed);
-    if (shelf) return this.ignoresShelves || this.applyScannedShelf(shelf);
+    if (shelf) return this.leavesOutShelves || this.applyScannedShelf(shelf);
     const serialOrLotKind = kind === 'barkod' && KIND_BY_TRACKING[previousMovement?.line.takip ?? ''];
     if (!rows.length && serialOrLotKind)
-      return this.startMovementByCode(serialOrLotKind, code, typed, picked);
-    if (!rows.length) return this.refuseProduct(translate._(NOT_FOUND));
-    this.ignoresShelves = false;
+      return this.startMovementByCode(serialOrLotKind, code, id, typed, picked);
+    if (!rows.length) return this.refuseProduct(translate._(NOT_FOUND), id);
+    this.refusedProductId = undefined;
     return (await this.startMovement(code, rows, kind, typed, picked)) || undefined;
   }
 
-  /** Returns the reason. In a transfer leaves out the shelves that follow. */
-  private refuseProduct(reason: string): string {
-    this.ignoresShelves = isTransfer(this.header);
-    if (this.ignoresShelves) this.input.shelf.set(undefined);
+  /** Notes that the product with this code was refused, and returns the reason. */
+  private refuseProduct(reason: string, id: number): string {
+    this.refusedProductId = id;
+    this.declined = undefined;
+    if (this.leavesOutShelves) this.input.shelf.set(undefined);
     return reason;
+  }
+
+  /** False also if the user has removed its code. */
+  private get isLastProductRefused(): boolean {
+    return this.refusedProductId !== undefined && this.scans.hasFailed(this.refusedProductId);
+  }
+
+  /** In a transfer without a product in hand the shelves of a refused product aren't those of the next one. */
+  private get leavesOutShelves(): boolean {
+    return (
+      isTransfer(this.header) && this.refusedProductId !== undefined && !this.input.pendingMovement.get()
+    );
   }
 
   /**
@@ -608,10 +672,12 @@ export class MovementRecorder {
       if (this.lookups.findKnownShelf(entry.no)) this.scans.remove(id);
     const movement = this.input.pendingMovement.get();
     // Products from another shelf may go to another one, too.
-    if (role === 'shelf' && !(movement && sameKey(previousShelf?._key, shelf._key)))
-      this.input.targetShelf.set(undefined);
+    const isSameShelf = movement && sameKey(previousShelf?._key, shelf._key);
+    const keepsTarget = role === 'shelf' && this.input.isTargetScanned;
+    if (role === 'shelf' && !isSameShelf && !keepsTarget) this.input.targetShelf.set(undefined);
     if (!movement) return true;
-    this.input.pendingMovement.set({ ...movement, shelf: shelf._key, was: undefined });
+    const lastShelf = keepsTarget ? movement.shelf : shelf._key;
+    this.input.pendingMovement.set({ ...movement, shelf: lastShelf, was: undefined });
     // Fetched ahead: when the shelf is scanned once more, this is needed at once.
     void this.sender.fetchSumBefore();
     return true;
@@ -667,7 +733,7 @@ export class MovementRecorder {
     if (movement?.lines.some(one => sameKey(one._key_kalem, line._key_kalem)))
       return this.input.switchToLine(line._key_kalem);
     if (movement && !isOnlyPicked(movement) && !(await confirmDropping(movement))) return;
-    this.ignoresShelves = false;
+    this.refusedProductId = undefined;
     const picked = { code: '', lines: [line], line, name: '', amount: '' };
     if (!(await this.input.setPendingMovement(picked, movement))) return this.pickLine(line, confirmDropping);
   }

@@ -73,7 +73,7 @@ export const serialOrLotHint = ({ takip }: Pick<ShelfLine, 'takip'>): string =>
 export const isOnlyPicked = ({ code, proposed, shelf, line }: PendingMovement): boolean =>
   !code && !!proposed && shelf === undefined && !isTracked(line);
 /** The serial or lot has yet to be scanned. False for products that have none. */
-export const lacksSerialOrLot = ({ line, code }: Pick<PendingMovement, 'line' | 'code'>): boolean =>
+const lacksSerialOrLot = ({ line, code }: Pick<PendingMovement, 'line' | 'code'>): boolean =>
   line.takip !== 'B' && !code;
 
 /**
@@ -112,7 +112,7 @@ const CODE_ACTIONS: Record<MovementState, Record<CodeMeaning, CodeAction>> = {
   lacksSerialOrLot: {
     sameShelf: 'addMovement',
     otherShelf: 'setShelf',
-    sameCode: 'addPieces',
+    sameCode: 'setSerialOrLot',
     otherCode: 'setSerialOrLot',
   },
   lacksShelf: { sameShelf: 'setShelf', otherShelf: 'setShelf', sameCode: 'addPieces', otherCode: 'wait' },
