@@ -48,6 +48,16 @@ test('a lot that takes the rest shows what a number for another lot leaves of it
   expect(screen.getByText('35 Adet')).toBeTruthy();
 });
 
+test('a lot that takes the rest stays when another one gets a quantity', async () => {
+  jest.spyOn(webservice, 'call').mockReturnValue(new Promise(() => {}));
+  const rows = await open('Lot', 'PEY-4', 'PEY-3');
+  await fireEvent.press(screen.getByText('PEY-4'));
+  await fireEvent.press(await screen.findByText('Miktar'));
+  await fireEvent.press(await screen.findByRole('button', { name: '3' }));
+  await fireEvent.press(screen.getByRole('button', { name: 'Tamam' }));
+  await waitFor(() => expect(rows.get()).toMatchObject([{ no: 'PEY-4', miktar: '3' }, { no: 'PEY-3' }]));
+});
+
 test('a serial shows the unit of its line', async () => {
   await open('Seri', 'BO-1');
   expect(screen.getByText('1 Adet')).toBeTruthy();

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation, useScreenModel } from '@/core/navigation';
-import { type Big, toBigOrZero } from '@/core/numbers';
+import { type Big, toBig } from '@/core/numbers';
 import { Observable, useObservable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
@@ -111,7 +111,8 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
       (await askForNumberOnKeypad({ title: no, value, decimals: decimalsFor('miktar') }));
     if (!miktar) return;
     const changed = collectedCodes.get().map(row => (row === code ? withEnteredQuantity(code, miktar) : row));
-    collectedCodes.set(changed.filter(row => !toBigOrZero(row.miktar).eq(0)));
+    // Without a quantity a lot has the rest of its line.
+    collectedCodes.set(changed.filter(row => !toBig(row.miktar)?.eq(0)));
   }
 
   const entry = useRef<CodeEntryHandle>(null);

@@ -98,6 +98,17 @@ test('lots that are scanned one by one fill their line, and the save question na
   expect([stored()[0], asked.length]).toEqual([60, 1]);
 });
 
+test('the save question names a line that gets fewer pieces than wanted because serials are missing', async () => {
+  const { context, session } = await createNewDocumentIn(demo, ...NOTE, {});
+  const reader = demo.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
+  await session.scanCodes('multi_barcode', [{ no: reader.barkodu, miktar: '3' }]);
+  const { numarasi: no } = demo.findRow('scf_serilot', '_key_kalemturu', reader._key);
+  await addScannedCodes(context, 'multi_serial', [{ no, turu: 'S' }]);
+  expect(confirmationTexts(confirmationLines(reducedLineWarnings(session)))).toEqual([
+    expect.stringMatching(/: 3 \S+ yerine 1 \S+ kaydedilecek, serileri eksik/),
+  ]);
+});
+
 test('25 and 15, typed as lots of 40 sacks, aren’t taken for kilos without a question', async () => {
   const flour = {
     _key_kalemturu: { _key: 8, aciklama: 'Un', takip: 'L' },

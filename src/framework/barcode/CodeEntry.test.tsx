@@ -286,6 +286,23 @@ test.each<[what: string, state: LastCode['lastCodeState'], quantity: 'typed' | u
   expect(log).toEqual(expected);
 });
 
+test.each<[state: LastCode['lastCodeState'], said: string, log: string[]]>([
+  ['removed', '4 Çay', ['= 4', RICE]],
+  ['removed', '4 Sonraki kod', [`4 × ${RICE}`]],
+  ['unseen', '4 Sonraki kod', [`4 × ${RICE}`]],
+  ['unseen', '4 Yok say', [RICE]],
+])(
+  'where his habit can’t tell, he says for each number whose it is: %s, %s',
+  async (state, said, expected) => {
+    const last = Object.assign(createLast(state), { lastScan: { name: 'Çay' } });
+    await screen.rerender(entry({ last }));
+    await press('4', HAND);
+    await press(`${RICE}\n`, SCANNER);
+    await answer(said);
+    expect([log, numberHabit.get()]).toEqual([expected, 'last']);
+  },
+);
+
 test('a number for the next code stands in its field, and stays while other codes are read', async () => {
   numberHabit.set('next');
   await press(`${TEA}\n`, SCANNER);

@@ -31,6 +31,7 @@ import {
 import { rememberAsConfirmed } from './largeQuantities';
 import {
   askForNumberOwner,
+  isBeforeFirstCode,
   type NumberHabit,
   type NumberOwner,
   type NumberSituation,
@@ -43,6 +44,8 @@ import { noteWaitingInput } from './waitingInput';
 /** The code that an open record has read last, and its quantity. */
 export interface LastCode {
   readonly lastCodeState: NumberSituation['lastCode'];
+  /** The product that the screen shows as the last one. */
+  readonly lastScan?: { name: string };
   /** Sets its quantity. Returns a function that takes this back. */
   setLastQuantity: (quantity: string) => () => void;
   describeCode?: CodeKindInfo['describeCode'];
@@ -460,7 +463,8 @@ export class CodeInput implements KeyListener {
     const owner = this.ownerOf(text);
     // The code before it was removed meanwhile, and the next one can't have a quantity.
     if (!owner) showQuantityRefused(text);
-    else this.giveNumber(typed, quantity, owner === 'ask' ? await this.askForOwner(text) : owner);
+    const chosenOwner = owner === 'ask' ? await this.askForOwner(text) : owner;
+    if (chosenOwner) this.giveNumber(typed, quantity, chosenOwner);
     return true;
   }
 
@@ -488,7 +492,8 @@ export class CodeInput implements KeyListener {
       const text = next!.value.get().replace('.', decimalMark());
       const owner = this.ownerOf(text, quantityFieldHabit);
       if (owner === 'last') this.giveWaitingNumberToLast();
-      if (owner !== 'ask') return undefined;
+      // Only a habit can be asked for here: the number stands in the field until its code comes.
+      if (owner !== 'ask' || this.options.last?.lastCodeState !== 'open') return undefined;
       return this.askForHabit(text, quantityFieldHabit).then(answer => {
         if (answer === 'last') this.giveWaitingNumberToLast();
         return true;
@@ -498,11 +503,23 @@ export class CodeInput implements KeyListener {
 
   /**
    * Asks the user whether he types his numbers for the last code or for the next one, and keeps the answer. If he closes
-   * the question, this number is the last code's, and nothing is kept.
+   * the question, this number is the last code's, and nothing is kept. Where his habit can't tell, asks only about this
+   * number; then it is the next code's if he closes the question. Undefined if it counts for none.
    */
-  private async askForOwner(text: string): Promise<NumberOwner> {
+  private async askForOwner(text: string): Promise<NumberOwner | undefined> {
+    const { lastCodeState, lastScan } = this.options.last ?? {};
+    if (lastCodeState === 'removed') return (await askForNumberOwner(text, lastScan?.name)) ?? 'next';
+    if (lastCodeState === 'unseen')
+      return (await this.askAboutLostCode(text, ['Sonraki kod', 'Yok say'])) === 1 ? undefined : 'next';
     return (await this.askForHabit(text, numberHabit)) ?? 'last';
   }
+
+  /** Asks the user whose a number is that has no code. Returns the place of his choice, undefined if he closes the question. */
+  private askAboutLostCode = (text: string, choices: readonly string[]): Promise<number | undefined> =>
+    pickTypedMeaning(
+      choices.map(choice => [text, translate._(choice)]),
+      { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
+    );
 
   /** Asks the user whose a number is, and keeps the answer. Undefined if he closes the question. */
   private async askForHabit(text: string, habit: NumberHabit): Promise<NumberOwner | undefined> {
@@ -559,12 +576,8 @@ export class CodeInput implements KeyListener {
     if (goesOn && !canBeLast) return;
     const otherChoices = goesOn ? ['Sonraki kod'] : ['Yok say', 'Sonraki kodu okut'];
     const choices = [...(canBeLast ? ['Son okutulan'] : []), ...otherChoices];
-    const picked = pickTypedMeaning(
-      choices.map(choice => [text, translate._(choice)]),
-      { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
-    );
     holdActionsUntilAnswered(
-      picked.then((at = -1) => {
+      this.askAboutLostCode(text, choices).then((at = -1) => {
         const choice = choices[at];
         if (choice === 'Son okutulan') this.giveWaitingNumberToLast();
         if (choice === 'Yok say') next!.value.set('');
@@ -669,7 +682,7 @@ export class CodeInput implements KeyListener {
   private takeCode(code: string, isScanned: boolean, serialOrLot?: string): undefined {
     const { last, next, takesQuantity, keepsQuantity, takeCode } = this.options;
     const quantity = (takesQuantity && next?.value.get()) || '';
-    const isFirstCode = last?.lastCodeState === 'none';
+    const isFirstCode = isBeforeFirstCode(last?.lastCodeState);
     const isTaken = takeCode(code, quantity, serialOrLot);
     this.endedNumber = undefined;
     this.reopenedNumber = undefined;

@@ -10,11 +10,12 @@ export type NumberOwner = 'last' | 'next';
 /** All that decides whose a typed number is. */
 export interface NumberSituation {
   /**
-   * Whether the code that was read last can have the number. `none`: no code was read yet. `done`: it can't, such as a
+   * Whether the code that was read last can have the number. `none`: no code was read yet. `unseen`: none since the record
+   * was opened again, and the screen doesn't show what was read before. `done`: it can't, such as a
    * serial, or a product that is on its shelf. `open`: it can. `inHand`: it can, and first something else is due for it,
-   * such as its shelf or lot.
+   * such as its shelf or lot. `removed`: the user has removed it, and the one before it, which the screen shows, can.
    */
-  lastCode: 'none' | 'done' | 'open' | 'inHand';
+  lastCode: 'none' | 'unseen' | 'done' | 'open' | 'inHand' | 'removed';
   /** Whether the codes that are read now can have a quantity. */
   nextCode: 'takesQuantity' | 'countsOnce';
   /** When the open record got its first number. */
@@ -23,6 +24,10 @@ export interface NumberSituation {
   habit: NumberOwner | 'unknown';
 }
 
+/** Returns whether no code was read yet since the record was opened. */
+export const isBeforeFirstCode = (lastCode: NumberSituation['lastCode'] | undefined): boolean =>
+  lastCode === 'none' || lastCode === 'unseen';
+
 /** The first line that fits decides. What a line doesn't name can be anything. `nobody`: the digits are a code. */
 const NUMBER_OWNERS: readonly [
   situation: { [F in keyof NumberSituation]?: NumberSituation[F][] },
@@ -30,7 +35,9 @@ const NUMBER_OWNERS: readonly [
 ][] = [
   [{ lastCode: ['inHand'] }, 'last'],
   [{ nextCode: ['countsOnce'] }, 'nobody'],
-  [{ lastCode: ['none', 'done'] }, 'next'],
+  [{ lastCode: ['unseen'], habit: ['last'] }, 'ask'],
+  [{ lastCode: ['none', 'unseen', 'done'] }, 'next'],
+  [{ lastCode: ['removed'] }, 'ask'],
   // Somebody else can work with this login.
   [{ habit: ['last'], firstNumber: ['beforeFirstCode'] }, 'ask'],
   [{ habit: ['last'] }, 'last'],
@@ -47,12 +54,18 @@ export const ownerOfNumber = (situation: NumberSituation): NumberOwner | 'ask' |
     ),
   )![1];
 
-/** Asks the user whose a typed number is, and stores nothing. Undefined if he closes the question. */
-export async function askForNumberOwner(text: string): Promise<NumberOwner | undefined> {
+/**
+ * Asks the user whose a typed number is, and stores nothing. Undefined if he closes the question. `lastName`: what the last
+ * code is called in it.
+ */
+export async function askForNumberOwner(
+  text: string,
+  lastName = translate._('Son okutulan'),
+): Promise<NumberOwner | undefined> {
   const owners = ['last', 'next'] as const;
   const at = await pickTypedMeaning(
     [
-      [text, translate._('Son okutulan')],
+      [text, lastName],
       [text, translate._('Sonraki kod')],
     ],
     { question: `${text}: ${translate._('son okutulan için mi, sonraki kod için mi?')}` },

@@ -51,7 +51,7 @@ test('a failed code stays with its quantity while the others go on, and can be s
   expect(sent).toEqual(['a', 'b', 'c', 'd', 'b']);
 });
 
-test('once the user has removed a code that wasn’t found, a number is that of the product on the screen', async () => {
+test('once the user has removed a code that wasn’t found, only he knows whether a number is for the product on the screen', async () => {
   const queue = new ScanQueue(async (_kind, [entry]) => {
     if (entry!.no === '???') return 'Kod bulunamadı.';
     if (!entry!.corrects) queue.writeLog({ name: 'Bardak', code: entry!.no, amount: '1', of: 7 as never });
@@ -61,7 +61,7 @@ test('once the user has removed a code that wasn’t found, a number is that of 
   queue.add('multi_barcode', { no: '???' });
   await queue.waitUntilSent();
   queue.remove(queue.failedCodes[0]!.id);
-  expect([queue.lastScan?.name, queue.lastCodeState]).toEqual(['Bardak', 'open']);
+  expect([queue.lastScan?.name, queue.lastCodeState]).toEqual(['Bardak', 'removed']);
 });
 
 test('what was refused as a barcode or a serial is made good by the same code read as a lot, one by one', async () => {
@@ -79,6 +79,21 @@ test('what was refused as a barcode or a serial is made good by the same code re
   expect(await read('123L', '10 PEY-3')).toEqual(['PEY-4']);
   // Two of them are missing.
   expect(await read('123B', 'PEY-4')).toEqual(['PEY-4', 'PEY-4']);
+});
+
+test('the same code read in the right mode gets the quantity that it had in the wrong one', async () => {
+  const stored: string[] = [];
+  const queue: ScanQueue = new ScanQueue(async (_kind, [entry]) => {
+    if (entry!.turu !== 'L' && !entry!.corrects) return false;
+    stored.push(`${entry!.no} ${entry!.miktar}`);
+    if (!entry!.corrects) queue.writeLog({ name: 'PEY-3', amount: '1', of: 7 as never });
+    return true;
+  });
+  queue.add('multi_barcode', { no: 'PEY-3', miktar: '4' });
+  await queue.waitUntilSent();
+  queue.add('multi_serial', { no: 'PEY-3', turu: 'L' });
+  await queue.waitUntilSent();
+  expect([stored, queue.codes.get()]).toEqual([['PEY-3 undefined', 'PEY-3 4'], []]);
 });
 
 test('all that failed goes out again at once, but for what only a person can decide', async () => {

@@ -10,6 +10,7 @@ import { playBeep, playErrorSound } from '@/platform/sound';
 import { type LastCode, NextQuantity } from './codeInput';
 import { findQuantityInLabel, LabelQuantities } from './labelQuantities';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
+import { isBeforeFirstCode } from './numberOwner';
 import { scanTransport } from './scanCalls';
 import { BARCODE_MODE, parseQuantityAndCode, SERVICE_CODE_KIND } from './scanModes';
 
@@ -179,6 +180,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   /** What has been stored, newest first, with remarks between. */
   readonly log = new Observable<readonly ScanLogEntry[]>([]);
   readonly nextQuantity = new NextQuantity();
+  /** The record can have codes from earlier visits, which `log` doesn't have. */
+  hasUnseenCodes = false;
   /** Key of the mode or barcode definition that the user has chosen for this record's codes. */
   chosenMode?: string;
   /** Undefined while no quantity is being typed on the keys beside the last code. */
@@ -235,7 +238,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   useNextQuantity(): void {
     const { nextQuantity, lastCodeState } = this;
     if (!nextQuantity.value.get()) return;
-    nextQuantity.isTypedFirst ||= lastCodeState === 'none';
+    nextQuantity.isTypedFirst ||= isBeforeFirstCode(lastCodeState);
     nextQuantity.value.set('');
   }
 
@@ -377,9 +380,11 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   hasFailed = (id = this.lastScanId): boolean => this.findCode(id)?.state === 'failed';
 
-  get lastCodeState(): 'none' | 'done' | 'open' {
+  get lastCodeState(): LastCode['lastCodeState'] {
     const { lastScan, lastScanId } = this;
-    if (!lastScan && !lastScanId) return 'none';
+    if (!lastScan && !lastScanId) return this.hasUnseenCodes ? 'unseen' : 'none';
+    const isRemoved = lastScanId > 0 && !this.findCode(lastScanId) && !this.findLogEntry(lastScanId);
+    if (isRemoved && lastScan?.of !== undefined) return 'removed';
     return lastScan?.amount === undefined || lastScan.of === undefined ? 'done' : 'open';
   }
 
@@ -644,8 +649,9 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
-   * Takes a stored code out of the queue, and with it the same code if it was refused before in another mode. If the
-   * user has typed a quantity for it meanwhile, queues that as the next to be sent. So it does with one that was typed
+   * Takes a stored code out of the queue, and with it the same code if it was refused before in another mode; without a
+   * quantity of its own it gets that one's. If the user has typed a quantity for it meanwhile, queues that as the next to
+   * be sent. So it does with one that was typed
    * before a label with a quantity in itself, which it has multiplied.
    */
   private completeCode(scan: QueuedCode<Kind>): void {
@@ -663,7 +669,10 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     }
     const { corrects, miktar, listed } = scan.entry;
     const typedBefore = logEntry?.perLabel && !corrects && !listed ? miktar : undefined;
-    this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant ?? typedBefore, {
+    const ofRefused =
+      canHaveQuantity(scan) && !miktar ? (refused?.meant ?? refused?.entry.miktar) : undefined;
+    const quantity = scan.meant ?? typedBefore ?? ofRefused;
+    this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, quantity, {
       isTyped: true,
       sendsFirst: true,
     });

@@ -70,8 +70,11 @@ async function sendUnlessStored(
   const filled = await fillLotQuantities(context, entries, line);
   if (!filled) return undefined;
   const sent = await sendCodes(context, kind, entries, filled.line);
-  if (sent && entries.every(({ turu, miktar }) => turu === 'L' && toBigOrZero(miktar).gt(0)))
-    noteLots(session, sent.before, line);
+  const isSerialOrLot = ({ turu, miktar }: Row) =>
+    turu === 'S' || (turu === 'L' && toBigOrZero(miktar).gt(0));
+  // Only about lots was the user asked before his line gets smaller.
+  if (sent && entries.every(isSerialOrLot))
+    noteLots(session, sent.before, first.turu === 'L' ? line : undefined);
   if (sent?.outcome.state !== 'unknown' || session.wasCarriedOut(sent.outcome)) return sent;
   unansweredCodes.set(first, sent);
   // After the first try without an answer the codes are sent again by themselves; after the second the user has to

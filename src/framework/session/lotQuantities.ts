@@ -9,6 +9,7 @@ import { confirm, type EditContext } from '@/framework/session/editContext';
 import type { EditingSession, LineId } from '@/framework/session/editingSession';
 import {
   detailName,
+  isMissingSerialsOrLots,
   lineName,
   mainUnitName,
   productOrServiceOf,
@@ -18,11 +19,11 @@ import {
   serialOrLotQuantities,
 } from '@/framework/session/lineInfo';
 
-/** A line as it was when its lots were last entered, in the main unit. */
+/** A line as it was when its serials or lots were last entered, in the main unit. */
 interface LineWithLots {
-  /** The line's quantity before its first lot. */
+  /** The line's quantity before the first of them. */
   wanted: Big;
-  /** The quantity of its lots. */
+  /** Their quantity. */
   entered: Big;
 }
 
@@ -30,7 +31,7 @@ const linesWithLots = new WeakMap<EditingSession, Map<LineId, LineWithLots>>();
 
 const mainUnitQuantity = (line: Row): Big => toBigOrZero(line.anamiktar ?? line.miktar);
 
-/** Returns what was noted of a line whose quantity is that of its lots. Undefined if it was changed since. */
+/** Returns what was noted of a line whose quantity is that of its serials or lots. Undefined if it was changed since. */
 function findNote(session: EditingSession, id: LineId, line: Row): LineWithLots | undefined {
   const note = linesWithLots.get(session)?.get(id);
   // A quantity in sacks loses some decimals.
@@ -49,12 +50,14 @@ export function quantityLackingLots(session: EditingSession, id: LineId, line: R
  */
 export const hasLinesForLots = (session: EditingSession): boolean =>
   [...session.linesById()].some(
-    ([id, line]) => findNote(session, id, line) || quantityWithoutLot(line).gt(0),
+    ([id, line]) =>
+      productOrServiceOf(line).takip === 'L' &&
+      (findNote(session, id, line) || quantityWithoutLot(line).gt(0)),
   );
 
 /**
- * Call it after lots were entered or corrected. Notes in memory how much each line was to have, as servers can reduce a
- * line to the quantity of the lots entered so far. Sends and shows nothing. `before`: the lines before that;
+ * Call it after serials or lots were entered or corrected. Notes in memory how much each line was to have, as servers can
+ * reduce a line to the quantity of those entered so far. Sends and shows nothing. `before`: the lines before that;
  * `agreedLine`: the one whose present quantity the user has agreed to.
  */
 export function noteLots(session: EditingSession, before: Map<LineId, Row>, agreedLine?: LineId): void {
@@ -62,7 +65,7 @@ export function noteLots(session: EditingSession, before: Map<LineId, Row>, agre
   linesWithLots.set(session, notes);
   for (const [id, previous] of before) {
     const line = session.findLine(id);
-    const hadRoom = quantityWithoutLot(previous).gt(0);
+    const hadRoom = isMissingSerialsOrLots(previous);
     const entered = line && serialOrLotQuantities(line).entered;
     const wanted =
       id === agreedLine
@@ -75,7 +78,7 @@ export function noteLots(session: EditingSession, before: Map<LineId, Row>, agre
 
 /**
  * Returns a warning, for the question before a save, for each line that will be saved with less than was wanted,
- * because its lots hold less: "Un: 10 kg yerine 6 kg …". The user can save all the same.
+ * because serials or lots are missing: "Un: 10 kg yerine 6 kg …". The user can save all the same.
  */
 export const reducedLineWarnings = (session: EditingSession): RuleAnswer =>
   [...session.linesById()].map(([id, line]) => {
@@ -83,7 +86,8 @@ export const reducedLineWarnings = (session: EditingSession): RuleAnswer =>
     if (!note?.wanted.gt(note.entered)) return undefined;
     const unit = mainUnitName(line);
     const r = [lineName(line), quantityWithUnit(note.wanted, unit), quantityWithUnit(note.entered, unit)];
-    return warning(translate._('%s: %s yerine %s kaydedilecek, lotları eksik', { r }));
+    const missing = productOrServiceOf(line).takip === 'S' ? 'serileri eksik' : 'lotları eksik';
+    return warning(`${translate._('%s: %s yerine %s kaydedilecek', { r })}, ${translate._(missing)}`);
   });
 
 /** Lots that have got all that their line lacked, as the server didn't say how much of them the warehouse holds. */

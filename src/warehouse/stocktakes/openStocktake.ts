@@ -120,6 +120,7 @@ export class OpenStocktake {
       this.saveDraft();
       return this.draft?.waitUntilWritten();
     });
+    this.scans.hasUnseenCodes = true;
     this.scans.codes.watch(this.saveDraft);
     this.productsToConfirm.watch(this.saveDraft);
     this.collectedCodes.watch(this.saveDraft);
@@ -439,7 +440,7 @@ export class OpenStocktake {
     },
     lastCodeState: isReading => {
       if (isReading || this.productsToConfirm.get().length) return 'open';
-      return this.scans.lastScanId ? 'done' : 'none';
+      return this.scans.lastScanId ? 'done' : 'unseen';
     },
   });
 
