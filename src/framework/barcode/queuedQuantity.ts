@@ -33,7 +33,10 @@ interface ProductOptions extends Pick<LastCode, 'describeCode'> {
   findProduct: () => ProductInHand | undefined;
   /** As `LastCode` has it. `isReading`: the server hasn't answered to all codes yet. */
   lastCodeState: (isReading: boolean) => LastCode['lastCodeState'];
-  /** Returns the name of the product that the user has to finish before the server is asked for later codes. */
+  /**
+   * Returns the name of the product that the user has to finish before the server is asked for later codes. Undefined also
+   * if it has its quantity.
+   */
   findBlockingProduct?: () => string | undefined;
   /** Returns the id of the product's code that was scanned last if it was refused. By default looks at the last scan. */
   findRefusedCode?: () => number | undefined;
@@ -81,6 +84,10 @@ export function createQueuedQuantity(
     holdActionsUntilAnswered(applied.then(() => true));
     return () => takeBackLast();
   };
+  const giveToRefusedCode = (quantity: string, codeBefore?: number) => {
+    const id = findRefusedCode() ?? codeBefore;
+    return id === undefined ? undefined : queue.giveToFailedCode(id, quantity);
+  };
   const setInTurn = (quantity: string) => {
     queue.add(QUANTITY_KIND, { no: quantity, behind: queue.lastScanId });
     const id = queue.lastScanId;
@@ -88,16 +95,14 @@ export function createQueuedQuantity(
   };
   return {
     get lastCodeState() {
-      return findRefusedCode() === undefined ? lastCodeState(isReading()) : 'open';
+      const isRefused = !isReading() && findRefusedCode() !== undefined;
+      return isRefused ? 'open' : lastCodeState(isReading());
     },
     get isShortCodeDue() {
       return !!isShortCodeDue?.();
     },
     setLastQuantity(quantity) {
-      const refusedCode = findRefusedCode();
-      const takeBackFromRefused = refusedCode !== undefined && queue.giveToFailedCode(refusedCode, quantity);
-      if (takeBackFromRefused) return takeBackFromRefused;
-      if (!isReading()) return setNow(quantity);
+      if (!isReading()) return giveToRefusedCode(quantity) ?? setNow(quantity);
       const blockingProduct = findBlockingProduct?.();
       if (!blockingProduct) return setInTurn(quantity);
       let takeBack = () => {};
@@ -115,7 +120,7 @@ export function createQueuedQuantity(
       return () => takeBack();
     },
     async applyQueuedQuantity({ no = '', behind }) {
-      if (behind !== undefined && queue.giveToFailedCode(behind, no)) return true;
+      if (giveToRefusedCode(no, behind)) return true;
       if (queue.hasFailed(behind)) return translate._(NO_PRODUCT);
       const product = findProduct();
       if (product) return applyQuantity(product, no);

@@ -716,6 +716,16 @@ test.each([
   },
 );
 
+test('a number typed before the server has answered belongs to its product, not to a code refused before', async () => {
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+  await read('???');
+  const reading = read('u9');
+  recorder.typedQuantity.setLastQuantity('6');
+  await reading;
+  await read('B', 'C', 'C');
+  expect(shelvesOf(booked)).toEqual(['6 u9 B C']);
+});
+
 test.each([
   [/^B$/, '5 u9 B A'],
   [/^C$/, '5 u9 C A'],

@@ -243,7 +243,10 @@ export class MovementRecorder {
       return isQuantityDue ? 'inHand' : 'open';
     },
     findRefusedCode: () => (this.isLastProductRefused ? this.refusedProductId : undefined),
-    findBlockingProduct: () => (this.isBlocked ? this.input.pendingMovement.get()?.name : undefined),
+    findBlockingProduct: () => {
+      const movement = this.isBlocked ? this.input.pendingMovement.get() : undefined;
+      return movement?.proposed ? movement.name : undefined;
+    },
     // Some companies number their shelves.
     isShortCodeDue: () => this.hasPendingInput,
     describeCode: async code => {
@@ -401,10 +404,9 @@ export class MovementRecorder {
    */
   private async giveNumberBeforeShelf(typed: string): Promise<boolean | string> {
     const { proposed } = this.input.pendingMovement.get() ?? { proposed: true };
-    const refusedId = this.isLastProductRefused ? this.refusedProductId : undefined;
-    const isUnclear = !proposed || this.areShelvesChosen || refusedId !== undefined;
+    const isUnclear = !proposed || this.areShelvesChosen || this.isLastProductRefused;
     const owner = isUnclear ? await askForNumberOwner(formatNumber(typed)) : 'last';
-    if (owner === 'last') return this.typedQuantity.applyQueuedQuantity({ no: typed, behind: refusedId });
+    if (owner === 'last') return this.typedQuantity.applyQueuedQuantity({ no: typed });
     this.scans.giveToNextCode(typed);
     return !!owner;
   }
@@ -508,11 +510,14 @@ export class MovementRecorder {
 
   /**
    * Asks the user whether a shelf that was scanned behind another product's code is meant for the product in hand all the
-   * same. Without a question returns false if it is part of what he has declined before. `id`: of the shelf's code.
+   * same. Without a question returns false if the product doesn't lie there, or the shelf is part of what he has declined
+   * before. `id`: of the shelf's code.
    */
   private async isShelfInHand(shelf: ChosenShelf, id: number, movement: PendingMovement): Promise<boolean> {
     const { shelfKey, lastId = 0 } = this.declined ?? {};
-    if (id <= lastId) return false;
+    const isElsewhere =
+      !isTransfer(this.header) && movement.held?.every(one => !sameKey(one._key, shelf._key));
+    if (id <= lastId || isElsewhere) return false;
     if (sameKey(shelfKey, shelf._key)) {
       this.declined = undefined;
       return false;
