@@ -242,6 +242,16 @@ test('deleting one of two lines with the same part deletes only one, also if the
   expect(session.lines).toHaveLength(1);
 });
 
+test('once the line of the last code is deleted, the screen shows the code before it, and a number can be for that', async () => {
+  const { service } = await open(createTestServer(), { mod: 'New' });
+  const { scanQueue, session } = service;
+  for (const no of ['2000042000011', '2000042000042']) scanQueue.add(BARCODE_MODE.codeKind, { no });
+  await scanQueue.waitUntilSent();
+  const [first, second] = session.state.lineIds;
+  await service.deleteLine(second!);
+  expect([scanQueue.lastScan?.of, scanQueue.lastCodeState]).toEqual([first, 'removed']);
+});
+
 test('a line’s form stays open if its change couldn’t be sent, so that the user sees that the old quantity counts', async () => {
   const { service } = await openFormToSign(
     { shy_malzemehizmet_degistir: Array(4).fill('offline') },

@@ -16,6 +16,7 @@ import { codesLeftOf } from '@/framework/session/bulkEntry';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, mainUnitName, productOrServiceOf } from '@/framework/session/lineInfo';
 import { quantityLackingLots } from '@/framework/session/lotQuantities';
+import { refreshScanLog } from '@/framework/session/scanLog';
 import { canHavePromotions, keyTextOf, warehouseField } from '../documentSetup';
 import { lineAccess } from '../form/fieldStates';
 import type { OpenDocument } from '../form/openDocument';
@@ -39,7 +40,9 @@ export const openLine = (document: OpenDocument, id: LineId) =>
 /** Tells the user the outcome. `name`: what the question calls the line. */
 async function confirmAndDeleteLine(document: OpenDocument, id: LineId, name: string) {
   if (!(await confirmRemoval(document.context.app, name))) return;
-  if (await deleteLine(document.context, id)) document.highlightedLine.set(undefined);
+  if (!(await deleteLine(document.context, id))) return;
+  document.highlightedLine.set(undefined);
+  refreshScanLog(document, id);
 }
 
 /**

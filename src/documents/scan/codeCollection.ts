@@ -60,10 +60,18 @@ export class QuantityOfLastCode implements LastCode {
 
   constructor(private readonly collected: Observable<CollectedCode[]>) {}
 
-  /** `done` if the code's row was deleted or changed by hand. */
-  get lastCodeState(): 'none' | 'done' | 'open' {
+  /** `removed` if the code's row was deleted or changed by hand. */
+  get lastCodeState(): 'none' | 'done' | 'open' | 'removed' {
+    const rows = this.collected.get();
     if (!this.last) return 'none';
-    return this.collected.get().includes(this.last.row) ? 'open' : 'done';
+    if (this.last.mode === 'Seri' || !rows.length) return 'done';
+    return rows.includes(this.last.row) ? 'open' : 'removed';
+  }
+
+  /** The uppermost row, which gets the number if the last code's is gone. */
+  get lastScan(): { name: string } | undefined {
+    const [row] = this.collected.get();
+    return row && { name: row.no };
   }
 
   /** Adds a code to the list on the screen, or its quantity if it is there already. */
@@ -76,6 +84,13 @@ export class QuantityOfLastCode implements LastCode {
   }
 
   setLastQuantity(quantity: string): () => void {
+    const rows = this.collected.get();
+    if (!rows.includes(this.last!.row)) {
+      const [row, ...others] = rows as [CollectedCode, ...CollectedCode[]];
+      const changed = withEnteredQuantity(row, quantity);
+      this.collected.set([changed, ...others]);
+      return () => this.collected.set(this.collected.get().map(one => (one === changed ? row : one)));
+    }
     const { mode, code } = this.last!;
     const setCode = (changed: CollectedCode) => {
       const { row, before } = this.last!;

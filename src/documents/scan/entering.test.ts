@@ -119,6 +119,13 @@ test('digits typed after a code are its quantity, and add to what its row had be
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
   newest.setLastQuantity('24')();
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
+  // A code that was read by mistake leaves the one before it.
+  newest.collect('Barkod', { no: 'B', miktar: '1' });
+  list.set(list.get().slice(1));
+  expect([newest.lastCodeState, newest.lastScan?.name]).toEqual(['removed', 'A']);
+  newest.setLastQuantity('6')();
+  newest.setLastQuantity('38');
+  expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
   // The weight of an opened bag, beside a whole one.
   for (const no of [BAG, BAG]) newest.collect('Barkod', { no, miktar: '1' });
   newest.setLastQuantity('2.8');

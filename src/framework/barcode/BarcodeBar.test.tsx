@@ -149,3 +149,21 @@ test('a number that barcodes don’t have is sent as the lot that the user calls
   }
   await waitFor(() => expect(sent).toEqual(['multi_serial L PEY-3', 'multi_barcode  8690000000012']));
 });
+
+test('a code that was refused in the wrong mode keeps its quantity in the right one', async () => {
+  const sent: string[] = [];
+  const queue = new ScanQueue(async (kind, [entry]) => {
+    sent.push([kind, entry!.no, entry!.miktar].join(' '));
+    return kind === 'multi_serial' || 'Barkod bulunamadı.';
+  });
+  queue.add('multi_barcode', { no: 'PEY-3', miktar: '4' });
+  await queue.waitUntilSent();
+  await render(
+    <DialogHost>
+      <BarcodeBar queue={queue} initialMode="123L" />
+    </DialogHost>,
+  );
+  await press('PEY-3\n', 10);
+  await act(() => queue.waitUntilSent());
+  expect([sent, queue.codes.get()]).toEqual([['multi_barcode PEY-3 4', 'multi_serial PEY-3 4'], []]);
+});

@@ -214,9 +214,14 @@ export function BarcodeBar({
     }
   }
 
-  /** Returns false if the text is no code. */
+  /**
+   * Returns false if the text is no code. Without a quantity it gets the one with which it was refused in another mode.
+   */
   function addCode(codeMode: ScanMode, code: string, quantity: string, definitionKey?: string): boolean {
-    const scan = createScanEntry(codeMode, code, quantity, definitionKey);
+    const createEntry = (miktar: string) => createScanEntry(codeMode, code, miktar, definitionKey);
+    const entry = createEntry(quantity);
+    const refusedQuantity = entry && !quantity && queue.findRefused(codeMode.codeKind, entry)?.quantity;
+    const scan = refusedQuantity ? createEntry(refusedQuantity) : entry;
     if (scan) queue.add(codeMode.codeKind, scan);
     return !!scan;
   }

@@ -274,14 +274,29 @@ test('a tap on what stands beside the digits changes whose they are, and all lat
   expect(log).toEqual([TEA, `4 × ${RICE}`, `5 × ${TEA}`]);
 });
 
-test.each<[what: string, state: LastCode['lastCodeState'], quantity: 'typed' | undefined, log: string[]]>([
-  ['the product’s in hand while its shelf is due, in each mode', 'inHand', undefined, [TEA, '= 25', RICE]],
-  ['the next one’s if the last is on its shelf', 'done', 'typed', [TEA, `25 × ${RICE}`]],
-  ['nobody’s where codes have none: then it is a code', 'done', undefined, [TEA, '25', RICE]],
-])('a number is %s', async (_, state, quantity, expected) => {
+test.each<
+  [
+    what: string,
+    state: LastCode['lastCodeState'],
+    quantity: 'typed' | undefined,
+    number: string,
+    log: string[],
+  ]
+>([
+  [
+    'the product’s in hand while its shelf is due, in each mode',
+    'inHand',
+    undefined,
+    '25',
+    [TEA, '= 25', RICE],
+  ],
+  ['the next one’s if the last is on its shelf', 'done', 'typed', '25', [TEA, `25 × ${RICE}`]],
+  ['a code where codes have no number', 'done', undefined, '250', [TEA, '250', RICE]],
+  ['a number all the same if it is too short for a code, and waits', 'done', undefined, '25', [TEA, RICE]],
+])('a number is %s', async (_, state, quantity, number, expected) => {
   await screen.rerender(entry({ last: createLast(state), quantity }));
   await press(`${TEA}\n`, SCANNER);
-  await press('25', HAND);
+  await press(number, HAND);
   await press(`${RICE}\n`, SCANNER);
   expect(log).toEqual(expected);
 });

@@ -188,11 +188,13 @@ export class CodeInput implements KeyListener {
     if (!looksLikeQuantity(text.trim()) || /^0\d\d/.test(text)) return undefined;
     if (this.reopenedNumber) return this.reopenedNumber.owner;
     const { last, isLastInHand, next, takesQuantity } = this.options;
+    // Where codes have no quantity, it waits for one of another mode.
+    const canWait = next && (takesQuantity || !this.canBeCode(text));
     if (next && takesQuantity && /^-|\s$/.test(text)) return 'next';
     const lastCode = last?.lastCodeState ?? 'done';
     const owner = ownerOfNumber({
       lastCode: isLastInHand && lastCode === 'open' ? 'inHand' : lastCode,
-      nextCode: next && takesQuantity ? 'takesQuantity' : 'countsOnce',
+      nextCode: canWait ? 'takesQuantity' : 'countsOnce',
       firstNumber: next?.isTypedFirst ? 'beforeFirstCode' : 'later',
       habit: habit.get() ?? 'unknown',
     });
@@ -416,7 +418,7 @@ export class CodeInput implements KeyListener {
       // A new serial or lot needn't be known.
       if (numberLabel && !at) return numberLabel;
       const label = await fetchCodeLabel(code, this.codeKind);
-      if (code !== digits) return label && translate._('Kod');
+      if (code !== digits) return label === '' ? '' : translate._('Kod');
       // Without an answer the user has to say it, but where no shelf is due, numbers of one or two digits are quantities.
       return label ?? (digits.length > 2 || this.options.last?.isShortCodeDue ? translate._('Kod') : '');
     };

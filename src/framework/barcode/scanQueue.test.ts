@@ -81,21 +81,6 @@ test('what was refused as a barcode or a serial is made good by the same code re
   expect(await read('123B', 'PEY-4')).toEqual(['PEY-4', 'PEY-4']);
 });
 
-test('the same code read in the right mode gets the quantity that it had in the wrong one', async () => {
-  const stored: string[] = [];
-  const queue: ScanQueue = new ScanQueue(async (_kind, [entry]) => {
-    if (entry!.turu !== 'L' && !entry!.corrects) return false;
-    stored.push(`${entry!.no} ${entry!.miktar}`);
-    if (!entry!.corrects) queue.writeLog({ name: 'PEY-3', amount: '1', of: 7 as never });
-    return true;
-  });
-  queue.add('multi_barcode', { no: 'PEY-3', miktar: '4' });
-  await queue.waitUntilSent();
-  queue.add('multi_serial', { no: 'PEY-3', turu: 'L' });
-  await queue.waitUntilSent();
-  expect([stored, queue.codes.get()]).toEqual([['PEY-3 undefined', 'PEY-3 4'], []]);
-});
-
 test('all that failed goes out again at once, but for what only a person can decide', async () => {
   const sent: string[] = [];
   let isDown = true;

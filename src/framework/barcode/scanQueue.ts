@@ -136,7 +136,7 @@ const isOnline = (): boolean => !connection.get().connectionLostFlag;
 const MAX_LOG_ENTRIES = 500;
 
 /** Returns the code as text; a range as "first – last". */
-export const codeTextOf = ({ entry }: QueuedCode): string =>
+export const codeTextOf = ({ entry }: Pick<QueuedCode, 'entry'>): string =>
   String(entry.no ?? `${entry.start} – ${entry.end}`);
 
 /**
@@ -157,11 +157,13 @@ const canHaveQuantity = ({ kind, entry }: QueuedCode): boolean =>
   (COUNTED_KINDS.includes(kind) || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) &&
   entry.quick !== false;
 
+type ReadCode = Pick<QueuedCode, 'kind' | 'entry'>;
+
 /**
- * Returns whether two queued codes have the same text but were read in different modes, such as a serial read as a
+ * Returns whether two codes have the same text but were read in different modes, such as a serial read as a
  * barcode.
  */
-const isSameCodeOfOtherKind = (a: QueuedCode, b: QueuedCode): boolean =>
+const isSameCodeOfOtherKind = (a: ReadCode, b: ReadCode): boolean =>
   parseQuantityAndCode(codeTextOf(a)).no === parseQuantityAndCode(codeTextOf(b)).no &&
   (a.kind !== b.kind || a.entry.turu !== b.entry.turu);
 
@@ -332,6 +334,12 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     // A new entry, as its sender has the old quantity for the old one.
     this.updateCode(id, { entry: { ...entry, miktar }, text: undefined });
     return () => void this.giveToFailedCode(id, entry.miktar);
+  }
+
+  /** Finds the same code if it was refused in another mode, with the quantity that it had. */
+  findRefused(kind: Kind, entry: ScanEntry): { scan: QueuedCode<Kind>; quantity?: string } | undefined {
+    const scan = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, { kind, entry }));
+    return scan && { scan, quantity: scan.meant ?? scan.entry.miktar };
   }
 
   /** Takes a code out of the queue, unless it is being sent. */
@@ -649,13 +657,12 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
-   * Takes a stored code out of the queue, and with it the same code if it was refused before in another mode; without a
-   * quantity of its own it gets that one's. If the user has typed a quantity for it meanwhile, queues that as the next to
-   * be sent. So it does with one that was typed
+   * Takes a stored code out of the queue, and with it the same code if it was refused before in another mode. If the
+   * user has typed a quantity for it meanwhile, queues that as the next to be sent. So it does with one that was typed
    * before a label with a quantity in itself, which it has multiplied.
    */
   private completeCode(scan: QueuedCode<Kind>): void {
-    const refused = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, scan));
+    const refused = this.findRefused(scan.kind, scan.entry)?.scan;
     this.codes.set(this.codes.get().filter(one => one !== scan && one !== refused));
     const logEntry = this.findLogEntry(scan.id);
     const typed = this.typedQuantity.get();
@@ -669,10 +676,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     }
     const { corrects, miktar, listed } = scan.entry;
     const typedBefore = logEntry?.perLabel && !corrects && !listed ? miktar : undefined;
-    const ofRefused =
-      canHaveQuantity(scan) && !miktar ? (refused?.meant ?? refused?.entry.miktar) : undefined;
-    const quantity = scan.meant ?? typedBefore ?? ofRefused;
-    this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, quantity, {
+    this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant ?? typedBefore, {
       isTyped: true,
       sendsFirst: true,
     });

@@ -90,15 +90,16 @@ export type ScannableRecord = OpenRecord & { scanQueue: ScanQueue<any> };
 
 /**
  * Updates the scan log on the screen after a line was changed in its editor: joins the line's entries into one with its
- * present quantity. Sends nothing. Does nothing if the log has no entry of this line that the user can correct, as for
+ * present quantity. If the line was deleted, removes them. Sends nothing. Does nothing if the log has no entry of this line that the user can correct, as for
  * serials.
  */
 export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: LineId): void {
   const entries = scanQueue.log.get();
   const newest = entries.find(({ of }) => of === id);
   const line = session.findLine(id);
-  if (!newest || !line) return;
-  scanQueue.log.set(entries.filter(one => one === newest || one.of !== id));
+  if (!newest) return;
+  scanQueue.log.set(entries.filter(one => one.of !== id || (line && one === newest)));
+  if (!line) return;
   scanQueue.writeLog(describeAddition({ id, line, addedQuantity: toBigOrZero(line.miktar) }), newest.id);
 }
 

@@ -33,6 +33,7 @@ import type { ReplayResult } from '@/framework/session/editReplay';
 import type { LineChange } from '@/framework/session/localRecord';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
 import type { RecordDraft } from '@/framework/session/recordDraft';
+import { refreshScanLog } from '@/framework/session/scanLog';
 import { sendAndFinish } from '@/framework/session/sendRecord';
 import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
@@ -260,7 +261,11 @@ export class OpenServiceForm extends SessionRecord<
   enterCodes = (codeType: string, codes: Row[]): Promise<boolean | ScanFailure> =>
     enterCodes(this, codeType, codes);
   protected addRows = (rows: readonly SelectedItem[]): Promise<LineChange[]> => addSelectedItems(this, rows);
-  deleteLine = (id: LineId): Promise<boolean> => removeLine(this.context, id);
+  deleteLine = async (id: LineId): Promise<boolean> => {
+    const isDeleted = await removeLine(this.context, id);
+    if (isDeleted) refreshScanLog(this, id);
+    return isDeleted;
+  };
 
   /**
    * Reads the totals from the server in the background, unless codes are still being sent. Called after each change of
