@@ -47,9 +47,9 @@ interface ProductOptions extends Pick<LastCode, 'describeCode'> {
 /**
  * Returns an object that takes the quantity typed for a scanned product, also before the server has answered: while
  * codes are waiting, the quantity joins them in the queue, whose owner calls `applyQueuedQuantity`. If the product was
- * refused, the quantity stays with its code; if it is dealt with by then, such as on its shelf, it is the next code's. While another product has to be finished
- * first, the user is asked which of the two he means. Asks him, too, whether a number counts labels that have a quantity in
- * themselves.
+ * refused, the quantity stays with its code; if it is dealt with by then, such as on its shelf, it is the next code's.
+ * While another product has to be finished first, the user is asked which of the two he means. Asks him, too, whether a
+ * number counts labels that have a quantity in themselves.
  */
 export function createQueuedQuantity(
   queue: ScanQueue<any>,

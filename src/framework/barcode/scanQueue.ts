@@ -150,8 +150,8 @@ export const describeCode = (scan: QueuedCode): string =>
 const COUNTED_KINDS: readonly string[] = [BARCODE_MODE.codeKind, SERVICE_CODE_KIND];
 
 /**
- * Returns whether a code can stand for several pieces: a barcode, service or lot, not a serial. False for entries marked `quick:
- * false`, whose quantity is entered on another page.
+ * Returns whether a code can stand for several pieces: a barcode, service or lot, not a serial. False for entries marked
+ * `quick: false`, whose quantity is entered on another page.
  */
 const canHaveQuantity = ({ kind, entry }: QueuedCode): boolean =>
   (COUNTED_KINDS.includes(kind) || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) &&

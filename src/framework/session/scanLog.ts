@@ -90,8 +90,8 @@ export type ScannableRecord = OpenRecord & { scanQueue: ScanQueue<any> };
 
 /**
  * Updates the scan log on the screen after a line was changed in its editor: joins the line's entries into one with its
- * present quantity. If the line was deleted, removes them. Sends nothing. Does nothing if the log has no entry of this line that the user can correct, as for
- * serials.
+ * present quantity. If the line was deleted, removes them. Sends nothing. Does nothing if the log has no entry of this
+ * line that the user can correct, as for serials.
  */
 export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: LineId): void {
   const entries = scanQueue.log.get();

@@ -487,7 +487,7 @@ test.each([
 
 test('as long as a lot is due, barcodes of goods aren’t taken for it', async () => {
   const { work: recorder, read, booked } = hall();
-  await read('l1', 'l1', '8690000000012');
+  await read('l1', '2 l1', '8690000000012');
   expect(recorder.scans.failedCodes).toMatchObject([
     { text: '8690000000012', reason: 'Lot numarasını okutun.' },
   ]);

@@ -69,8 +69,8 @@ export class MovementRecorder {
   readonly scans = new ScanQueue<CodeKind>(async (kind, [entry], id) => {
     const result = await this.applyCode(kind, entry!, id).catch((error: Error) => error.message);
     if (result === true) return true;
-    // What closing the screen has interrupted goes on at the next visit.
     const text = entry!.corrects || entry!.miktar ? undefined : entry!.no;
+    // What closing the screen has interrupted goes on at the next visit.
     return { reason: this.calls.isClosed ? '' : result, text };
   }, true);
   private draft?: Draft<MovementDraft>;
@@ -360,7 +360,7 @@ export class MovementRecorder {
           const hint = serialOrLotHint(movement!.line);
           if (recognised.meaning === 'sameCode') {
             this.input.showProblem(hint);
-            return true;
+            return typed ? this.typedQuantity.applyQueuedQuantity({ no: typed }) : true;
           }
           if (await this.lookups.isProductBarcode(code)) return this.refuseProduct(hint, id);
           const otherLines = movement!.lines.filter(
@@ -399,8 +399,8 @@ export class MovementRecorder {
   /**
    * Gives a number that was typed before a shelf, which has no quantity, to the product that is being moved or, if there
    * is none, to the next code. If the product has a quantity already, or all its shelves, the number can be meant for
-   * either, and the user is asked; so he is if another product was refused since. Returns false if he closes the question: then it waits for the next code. Returns a
-   * text to show if the quantity can't be set.
+   * either, and the user is asked; so he is if another product was refused since. Returns false if he closes the question:
+   * then it waits for the next code. Returns a text to show if the quantity can't be set.
    */
   private async giveNumberBeforeShelf(typed: string): Promise<boolean | string> {
     const { proposed } = this.input.pendingMovement.get() ?? { proposed: true };
