@@ -128,6 +128,26 @@ test.each<Case>([
     [TEA, '= 8', '= 12'],
   ],
   [
+    'no pause ends it behind its decimal mark',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['1,', HAND],
+      ['5', HAND, LONG],
+      ['', 0, LONG],
+    ],
+    [TEA, '= 1.5'],
+  ],
+  [
+    'what begins with a decimal mark is the rest of it',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['1', HAND],
+      [',485', HAND, LONG],
+      ['', 0, LONG],
+    ],
+    [TEA, '= 1', '= 1.485'],
+  ],
+  [
     'a pressed button ends it',
     [
       [`${TEA}\n`, SCANNER],

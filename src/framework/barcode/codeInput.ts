@@ -250,6 +250,12 @@ export class CodeInput implements KeyListener {
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
+    const lastNumber = (this.waitingNumber ?? this.endedNumber)?.text ?? '';
+    // Only the rest of a number can begin with its decimal mark.
+    if (isByHand && !this.options.isKeyboardOpen && /^[.,]\d*$/.test(text) && /^\d+$/.test(lastNumber)) {
+      this.reopenNumber(lastNumber + text);
+      return;
+    }
     if (isByHand && this.ownerOf(text)) text = this.joinCutNumber(text);
     this.showText(text, isByHand);
     if (this.reopenedNumber && !text) {
@@ -260,8 +266,9 @@ export class CodeInput implements KeyListener {
     // A question that opens now would cut the number in two.
     if (isByHand) editedField.noteKey();
     if (isLeaving) this.keys.finishInput();
-    // "0" is mostly the beginning or the end of a longer number.
-    else if (/[1-9]/.test(text)) this.endTimer = setTimeout(() => this.keys.finishInput(), NUMBER_END_MS);
+    // "0" is mostly the beginning or the end of a longer number, and "1," always the beginning.
+    else if (/[1-9]/.test(text) && !/[.,]$/.test(text))
+      this.endTimer = setTimeout(() => this.keys.finishInput(), NUMBER_END_MS);
   }
 
   /**
@@ -269,16 +276,19 @@ export class CodeInput implements KeyListener {
    * takes it back.
    */
   onBackspaceWhenEmpty(): void {
+    const number = this.waitingNumber ?? this.endedNumber;
+    if (number) this.reopenNumber(number.text.slice(0, -1));
+  }
+
+  /** Goes on with the number that was ended last, which now has this text. */
+  private reopenNumber(text: string): void {
     const { waitingNumber, endedNumber } = this;
-    const number = waitingNumber ?? endedNumber;
-    if (!number) return;
     if (waitingNumber) waitingNumber.isWithdrawn = true;
     else {
       this.reopenedNumber = endedNumber;
       this.endedNumber = undefined;
     }
     this.waitingNumber = undefined;
-    const text = number.text.slice(0, -1);
     this.keys.putBack(text);
     this.onTyping(text, true);
   }

@@ -36,6 +36,7 @@ const places = {
     });
     const typed = createQueuedQuantity(queue, {
       findProduct: () => ({
+        name: 'Mal',
         setQuantity: quantity => {
           counted[counted.length - 1] = Number(quantity);
           return () => {};

@@ -21,6 +21,7 @@ function hand() {
       const [goods] = all;
       return (
         goods && {
+          name: goods.no,
           setQuantity: many => {
             const before = goods.many;
             goods.many = many;

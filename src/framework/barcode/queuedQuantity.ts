@@ -5,7 +5,7 @@ import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 import { holdActionsUntilAnswered } from '@/ui/fields/editing';
 import type { LastCode } from './codeInput';
 import type { LabelWithQuantity } from './labelQuantities';
-import type { ScanEntry, ScanQueue } from './scanQueue';
+import { codeTextOf, type ScanEntry, type ScanQueue } from './scanQueue';
 
 /** Kind of a queued entry that isn't a code but a quantity, typed for the code before it. */
 export const QUANTITY_KIND = 'miktar';
@@ -19,6 +19,7 @@ interface QueuedQuantity extends LastCode {
 
 /** A scanned product whose quantity can be typed, until it is dealt with. */
 interface ProductInHand {
+  name: string;
   /** Returns a function that takes the quantity back, or the text to show if it can't be set. */
   setQuantity: (quantity: string) => (() => void) | string;
   /**
@@ -48,7 +49,7 @@ interface ProductOptions extends Pick<LastCode, 'describeCode'> {
  * Returns an object that takes the quantity typed for a scanned product, also before the server has answered: while
  * codes are waiting, the quantity joins them in the queue, whose owner calls `applyQueuedQuantity`. If the product was
  * refused, the quantity stays with its code; if it is dealt with by then, such as on its shelf, it is the next code's.
- * While another product has to be finished first, the user is asked which of the two he means. Asks him, too, whether a
+ * While another product has to be finished first, or is in hand when one is refused, the user is asked which he means. Asks him, too, whether a
  * number counts labels that have a quantity in themselves.
  */
 export function createQueuedQuantity(
@@ -93,6 +94,26 @@ export function createQueuedQuantity(
     const id = queue.lastScanId;
     return () => (queue.codes.get().some(one => one.id === id) ? queue.remove(id) : takeBackLast());
   };
+  /** Asks the user which of two products a number is for, and calls that one's function. Returns one that takes it back. */
+  const giveToChosen = (
+    quantity: string,
+    [inHand, last]: readonly [inHand: string, last: string],
+    giveToLast: () => (() => void) | undefined,
+  ) => {
+    let takeBack: (() => void) | undefined;
+    const answer = pickTypedMeaning(
+      [
+        [formatNumber(quantity), inHand],
+        [formatNumber(quantity), last],
+      ],
+      { question: translate._('Hangi ürün için?') },
+    ).then(at => {
+      takeBack = at === 0 && findProduct() ? setNow(quantity) : giveToLast();
+      return true;
+    });
+    holdActionsUntilAnswered(answer);
+    return () => takeBack?.();
+  };
   return {
     get lastCodeState() {
       const isRefused = !isReading() && findRefusedCode() !== undefined;
@@ -102,22 +123,19 @@ export function createQueuedQuantity(
       return !!isShortCodeDue?.();
     },
     setLastQuantity(quantity) {
-      if (!isReading()) return giveToRefusedCode(quantity) ?? setNow(quantity);
+      const product = findProduct();
+      if (!isReading()) {
+        const refusedCode = queue.failedCodes.find(({ id }) => id === findRefusedCode());
+        if (!refusedCode) return setNow(quantity);
+        const giveToRefused = () => giveToRefusedCode(quantity);
+        return product
+          ? giveToChosen(quantity, [product.name, codeTextOf(refusedCode)], giveToRefused)
+          : (giveToRefused() ?? (() => {}));
+      }
       const blockingProduct = findBlockingProduct?.();
       if (!blockingProduct) return setInTurn(quantity);
-      let takeBack = () => {};
-      const answer = pickTypedMeaning(
-        [
-          [formatNumber(quantity), blockingProduct],
-          [formatNumber(quantity), translate._('Son okutulan')],
-        ],
-        { question: translate._('Hangi ürün için?') },
-      ).then(at => {
-        takeBack = at === 0 && findProduct() ? setNow(quantity) : setInTurn(quantity);
-        return true;
-      });
-      holdActionsUntilAnswered(answer);
-      return () => takeBack();
+      const names = [blockingProduct, translate._('Son okutulan')] as const;
+      return giveToChosen(quantity, names, () => setInTurn(quantity));
     },
     async applyQueuedQuantity({ no = '', behind }) {
       if (giveToRefusedCode(no, behind)) return true;

@@ -427,9 +427,9 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     this.setQuantityOf(lastScan, text || previousQuantity, { isTyped: !!text });
   }
 
-  /** Whether the next digit belongs to the typed quantity. After a pause it begins a new one. */
+  /** Whether the next digit belongs to the typed quantity. After a pause it begins a new one, but not after "1,". */
   get isTypingQuantity(): boolean {
-    return this.typingTimer !== undefined;
+    return this.typingTimer !== undefined || !!this.typedQuantity.get()?.text.endsWith('.');
   }
 
   /** Ends the typing of a quantity, and sends it without waiting for a pause. */

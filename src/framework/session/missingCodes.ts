@@ -74,17 +74,19 @@ export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boo
   const names = new Map(
     await Promise.all(waiting.map(async scan => [scan.id, await fetchProductName(record, scan)] as const)),
   );
-  const nameOf = (scan: QueuedCode) => {
+  const nameOf = (scan: QueuedCode, storedQuantity = '') => {
     const name = names.get(scan.id) ?? codeTextOf(scan);
     const { corrects, miktar } = scan.entry;
     // The code itself is in the record, with another quantity.
-    return corrects ? `${name} (${translate._('Miktar')}: ${formatNumber(miktar)})` : name;
+    return corrects ? `${name} (${translate._('Miktar')}: ${formatNumber(miktar)}${storedQuantity})` : name;
   };
+  const describeMissing = (scan: QueuedCode) =>
+    nameOf(scan, ` ${translate._('yerine')} ${formatNumber(scan.entry.corrects?.amount)}`);
   const found = waiting.filter(({ entry }) => session.wasCarriedOut(entry));
   if (found.length) {
     await completeFoundCodes(record, found);
     app.showMessage(
-      `${translate._('Yanıt gelmedi, ama eklenmiş:')} ${found.map(nameOf).join(', ')}`,
+      `${translate._('Yanıt gelmedi, ama eklenmiş:')} ${found.map(one => nameOf(one)).join(', ')}`,
       'Success',
     );
   }
@@ -94,7 +96,7 @@ export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boo
   const canSend = ((await isDoneWithin(rereading, 0)) && (await rereading)) || !!record.rebuilder.underWay;
   const sendable = canSend ? missing.filter(({ unsent }) => unsent) : [];
   const text = [
-    missingCodesMessage(record, missing.map(nameOf)),
+    missingCodesMessage(record, missing.map(describeMissing)),
     translate._('Bunlar olmadan kaydedilsin mi?'),
     ...(sendable.length && record.lateCodesText ? [translate._(record.lateCodesText)] : []),
   ];

@@ -705,6 +705,7 @@ test.each([
     const { work: recorder, read, booked } = hall(kind);
     await read(...inHand, '???');
     recorder.typedQuantity.setLastQuantity('6');
+    await answerAll(/6 \?\?\?/);
     for (const shelf of shelvesOfUnknown) {
       await read(shelf);
       await answerAll(/Sonraki ürün/);
@@ -715,6 +716,16 @@ test.each([
     expect(recorder.scans.failedCodes).toMatchObject([{ entry: { no: '???', miktar: '6' } }]);
   },
 );
+
+test('whose a number is that was typed early for the next product is asked once, not at each shelf', async () => {
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+  await read('4 u9', '6 B');
+  await answerAll(/Sonraki kod/);
+  // The code field gives it to each scan.
+  await read('6 C', '6 C');
+  expect(shelvesOf(booked)).toEqual(['4 u9 B C']);
+  expect(recorder.scans.nextQuantity.value.get()).toBe('6');
+});
 
 test('a number typed before the server has answered belongs to its product, not to a code refused before', async () => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);

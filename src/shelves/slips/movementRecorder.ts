@@ -84,6 +84,8 @@ export class MovementRecorder {
    * and all that he had scanned when he was asked.
    */
   private declined?: { shelfKey?: Key; lastId: number };
+  /** The number that the user has said to be the next product's, while he scans the shelves of the one in hand. */
+  private nextProductsNumber?: string;
   /** Codes wait until the user has finished the product that he is moving. */
   private isBlocked = false;
   /** Makes `waitUntil` look again. */
@@ -225,10 +227,11 @@ export class MovementRecorder {
   /** Takes a quantity that the user types after a scan, for the product that he has scanned. */
   readonly typedQuantity = createQueuedQuantity(this.scans, {
     findProduct: () => {
-      const { line, barcode = '' } = this.input.pendingMovement.get() ?? {};
+      const { line, barcode = '', name = '' } = this.input.pendingMovement.get() ?? {};
       const canHaveLabel = canBeLabel(barcode) || (barcode && hasDocuments(this.header));
       return (
         line && {
+          name,
           setQuantity: quantity => this.input.setTypedQuantity(quantity),
           findLabel: () => (canHaveLabel ? this.findLabel(line, barcode, 'barkod') : undefined),
         }
@@ -404,10 +407,15 @@ export class MovementRecorder {
    */
   private async giveNumberBeforeShelf(typed: string): Promise<boolean | string> {
     const { proposed } = this.input.pendingMovement.get() ?? { proposed: true };
+    if (typed === this.nextProductsNumber) {
+      this.scans.giveToNextCode(typed);
+      return true;
+    }
     const isUnclear = !proposed || this.areShelvesChosen || this.isLastProductRefused;
     const owner = isUnclear ? await askForNumberOwner(formatNumber(typed)) : 'last';
     if (owner === 'last') return this.typedQuantity.applyQueuedQuantity({ no: typed });
     this.scans.giveToNextCode(typed);
+    if (owner) this.nextProductsNumber = typed;
     return !!owner;
   }
 
@@ -626,6 +634,7 @@ export class MovementRecorder {
       return this.startMovementByCode(serialOrLotKind, code, id, typed, picked);
     if (!rows.length) return this.refuseProduct(translate._(NOT_FOUND), id);
     this.refusedProductId = undefined;
+    this.nextProductsNumber = undefined;
     return (await this.startMovement(code, rows, kind, typed, picked)) || undefined;
   }
 

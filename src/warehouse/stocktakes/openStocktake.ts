@@ -430,6 +430,7 @@ export class OpenStocktake {
       const [product] = this.productsToConfirm.get();
       return (
         product && {
+          name: product.reading.stokkart!.aciklama,
           setQuantity: amount => {
             this.changeProductToConfirm(product, { amount });
             return () => this.changeProductToConfirm(product, { amount: product.amount });
