@@ -37,7 +37,7 @@ const NUMBER_OWNERS: readonly [
   [{ nextCode: ['countsOnce'] }, 'nobody'],
   [{ lastCode: ['unseen'], habit: ['last'] }, 'ask'],
   [{ lastCode: ['none', 'unseen', 'done'] }, 'next'],
-  [{ lastCode: ['removed'], habit: ['last', 'unknown'] }, 'ask'],
+  [{ lastCode: ['removed'], habit: ['last'] }, 'ask'],
   // Somebody else can work with this login.
   [{ habit: ['last'], firstNumber: ['beforeFirstCode'] }, 'ask'],
   [{ habit: ['last'] }, 'last'],

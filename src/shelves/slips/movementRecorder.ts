@@ -32,8 +32,7 @@ import { RemainingLines } from './remainingLines';
 import { hasDocuments, isTransfer, type SlipHeader } from './slipHeader';
 import { type CodeKind, isScalesLabel, SlipLookups } from './slipLookups';
 
-const FINISH_PRODUCT_FIRST =
-  'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
+const SCAN_SHELF_FIRST = 'Önce bu ürünün rafını okutun. Sonra okuttuklarınız sırada bekliyor.';
 const SCAN_SHELF_AGAIN = 'Önce bu ürünün rafını yeniden okutun. Sonra okuttuklarınız sırada bekliyor.';
 const NOT_FOUND = 'Barkod bulunamadı';
 const EXCEEDS_LINE = 'Belge kaleminde bu kadar yok. Başka kalem içinse önce rafı okutun.';
@@ -468,7 +467,7 @@ export class MovementRecorder {
 
   /** Does what `waitUntilMovementIsDone` promises, which alone calls it. */
   private async waitForMovement(): Promise<void> {
-    const message = this.areShelvesChosen ? SCAN_SHELF_AGAIN : FINISH_PRODUCT_FIRST;
+    const message = this.areShelvesChosen ? SCAN_SHELF_AGAIN : SCAN_SHELF_FIRST;
     if (!this.input.problem.get()) this.input.showProblem(translate._(message));
     // What was scanned before a refusal has its own shelves.
     let lastOfferedId = this.areShelvesChosen ? this.scans.lastScanId : 0;
