@@ -89,14 +89,19 @@ test('a lot’s quantity typed before a barcode is scanned into its field is kep
   await expect(line).toContainText('6,00 Adet');
 });
 
+/** Opens the line of a scanned product in a new invoice. */
+async function openLineOf(app: App, barcode: string) {
+  await app.login();
+  await openNewInvoice(app);
+  await app.page.getByRole('tab', { name: 'Kalemler' }).click();
+  await app.scan(barcode);
+  await app.page.getByRole('button', { name: /^1\. [^:]*$/ }).click();
+}
+
 test('a product scanned while a line is being saved is added to the document, too', async ({ app }) => {
   const { page, server } = app;
   const [goods, next] = productBarcodes(2) as [string, string];
-  await app.login();
-  await openNewInvoice(app);
-  await page.getByRole('tab', { name: 'Kalemler' }).click();
-  await app.scan(goods);
-  await page.getByRole('button', { name: /^1\. [^:]*$/ }).click();
+  await openLineOf(app, goods);
   await field(app, 'Miktar').click();
   await type(app, '24');
   const release = server.hold('*');
@@ -112,11 +117,7 @@ test('a product scanned on an open line, and the quantity typed after it, belong
 }) => {
   const { page, server } = app;
   const [goods, next] = productBarcodes(2) as [string, string];
-  await app.login();
-  await openNewInvoice(app);
-  await page.getByRole('tab', { name: 'Kalemler' }).click();
-  await app.scan(goods);
-  await page.getByRole('button', { name: /^1\. [^:]*$/ }).click();
+  await openLineOf(app, goods);
   await expect(field(app, 'Miktar')).toBeVisible();
   await scanNext(app, next);
   await page.waitForTimeout(900);

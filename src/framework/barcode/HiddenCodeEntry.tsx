@@ -13,7 +13,7 @@ import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { holdInputFor, holdInputForScreenBelow, registerCodePage } from '@/ui/scanner/keyRouting';
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import { useCodeField } from '@/ui/scanner/useCodeField';
-import { CodeEntry, type CodeEntryHandle } from './CodeEntry';
+import { CodeEntry } from './CodeEntry';
 import type { LastCode, NextQuantity } from './codeInput';
 
 /**
@@ -22,19 +22,16 @@ import type { LastCode, NextQuantity } from './codeInput';
  */
 export function HiddenCodeEntry({
   onCode,
-  ref,
   next,
   last,
 }: {
   onCode?: (code: string, quantity: string) => void;
-  ref?: Ref<CodeEntryHandle>;
   next?: NextQuantity;
   last?: LastCode;
 }) {
   return onCode ? (
     <View style={outOfSight}>
       <CodeEntry
-        ref={ref}
         label="Barkod"
         testID="sonraki"
         next={next}

@@ -1,3 +1,4 @@
+import { infoPanel } from '@/core/infoPanel';
 import { createQueuedQuantity, QUANTITY_KIND } from './queuedQuantity';
 import { ScanQueue } from './scanQueue';
 
@@ -74,6 +75,16 @@ test('a number behind a code that nobody knows changes no other goods, and stays
     [{ no: 'a', many: '1' }],
     [{ no: '?', miktar: '24' }],
   ]);
+});
+
+test('a number behind a code that may be stored isn’t dropped without a word', async () => {
+  const told = jest.spyOn(infoPanel, 'updatePanel');
+  const queue: ScanQueue = new ScanQueue(async () => ({ reason: 'Yanıt gelmedi.', unsure: true }));
+  const typed = createQueuedQuantity(queue, { findProduct: () => undefined, lastCodeState: () => 'done' });
+  queue.add('barkod', { no: 'a' });
+  await queue.waitUntilSent();
+  typed.setLastQuantity('24');
+  expect(told).toHaveBeenCalledWith('Ürünü okunamadı, miktarı yazılmadı.', 'Warning');
 });
 
 test('a number that was taken back while its goods were being read counts for none', async () => {

@@ -49,8 +49,8 @@ interface ProductOptions extends Pick<LastCode, 'describeCode'> {
  * Returns an object that takes the quantity typed for a scanned product, also before the server has answered: while
  * codes are waiting, the quantity joins them in the queue, whose owner calls `applyQueuedQuantity`. If the product was
  * refused, the quantity stays with its code; if it is dealt with by then, such as on its shelf, it is the next code's.
- * While another product has to be finished first, or is in hand when one is refused, the user is asked which he means. Asks him, too, whether a
- * number counts labels that have a quantity in themselves.
+ * While another product has to be finished first, or is in hand when one is refused, the user is asked which he means.
+ * Asks him, too, whether a number counts labels that have a quantity in themselves.
  */
 export function createQueuedQuantity(
   queue: ScanQueue<any>,
@@ -76,8 +76,8 @@ export function createQueuedQuantity(
     takeBackLast = result;
     return true;
   };
+  const showProblem = (problem: string) => infoPanel.updatePanel(problem, 'Warning');
   const setNow = (quantity: string) => {
-    const showProblem = (problem: string) => infoPanel.updatePanel(problem, 'Warning');
     const applied = applyQuantity(findProduct()!, quantity).then(
       result => result === true || showProblem(result),
       (error: Error) => showProblem(error.message),
@@ -98,9 +98,9 @@ export function createQueuedQuantity(
   const giveToChosen = (
     quantity: string,
     [inHand, last]: readonly [inHand: string, last: string],
-    giveToLast: () => (() => void) | undefined,
+    giveToLast: () => () => void,
   ) => {
-    let takeBack: (() => void) | undefined;
+    let takeBack = () => {};
     const answer = pickTypedMeaning(
       [
         [formatNumber(quantity), inHand],
@@ -112,7 +112,7 @@ export function createQueuedQuantity(
       return true;
     });
     holdActionsUntilAnswered(answer);
-    return () => takeBack?.();
+    return () => takeBack();
   };
   return {
     get lastCodeState() {
@@ -127,10 +127,14 @@ export function createQueuedQuantity(
       if (!isReading()) {
         const refusedCode = queue.failedCodes.find(({ id }) => id === findRefusedCode());
         if (!refusedCode) return setNow(quantity);
-        const giveToRefused = () => giveToRefusedCode(quantity);
+        const giveToRefused = () => {
+          const takeBack = giveToRefusedCode(quantity);
+          if (!takeBack) showProblem(translate._(NO_PRODUCT));
+          return takeBack ?? (() => {});
+        };
         return product
           ? giveToChosen(quantity, [product.name, codeTextOf(refusedCode)], giveToRefused)
-          : (giveToRefused() ?? (() => {}));
+          : giveToRefused();
       }
       const blockingProduct = findBlockingProduct?.();
       if (!blockingProduct) return setInTurn(quantity);
