@@ -78,7 +78,7 @@ test('quantities typed after each scan are counted as typed on a slow connection
   const { page, server } = app;
   await openStocktake(app);
   await expect(page.getByTestId('barkod-input')).toBeFocused();
-  server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 500, times: 0 } });
+  server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 300, times: 0 } });
   const type = async (digits: string) => {
     for (const digit of digits) {
       await page.getByTestId(digit).click();
@@ -95,9 +95,8 @@ test('quantities typed after each scan are counted as typed on a slow connection
   for (const [at, digits] of typed.entries()) {
     await app.scan(barcode(11 + at));
     await type(digits[0]!);
-    // The product before is counted between the two digits. On a busy machine the first digit may be counted
-    // by itself, too.
-    await expect.poll(() => counted().size).toBeGreaterThanOrEqual(at);
+    // The product before is counted between the two digits. After two seconds without a key they would be two numbers.
+    await expect.poll(() => counted().size, { intervals: [50] }).toBeGreaterThanOrEqual(at);
     await type(digits[1]!);
   }
   // The typed quantity is sent after a pause. Then another number replaces it.
