@@ -6,8 +6,9 @@ import { Big, toBigOrZero } from '@/core/numbers';
 import type { Observable } from '@/core/observable';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
-import { CodeInput, type LastCode } from '@/framework/barcode/codeInput';
+import { CodeInput } from '@/framework/barcode/codeInput';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
+import type { LastCode } from '@/framework/barcode/numberOwner';
 import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, type ScanMode } from '@/framework/barcode/scanModes';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -422,6 +423,8 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
       await pass((isBehindNumber ? 200 : 320) + integerBelow(500));
     }
     if (isByHand || habits.hasSlowScanner) {
+      // If he is asked about the end of this code, that isn't the number which he has typed before.
+      for (const text of areCodes.keys()) if (code.endsWith(text)) areCodes.delete(text);
       areCodes.set(code, true);
       // Whoever reads a long code from a bad label looks up in between.
       const readsUpTo = chance(0.3) ? 1 + integerBelow(code.length - 1) : code.length;

@@ -7,8 +7,7 @@ import { storage } from '@/platform/storage';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { isTyping } from '@/ui/fields/editing';
 import { CodeEntry } from './CodeEntry';
-import { type LastCode, NextQuantity } from './codeInput';
-import { numberHabit, quantityFieldHabit } from './numberOwner';
+import { type LastCode, NextQuantity, numberHabit, quantityFieldHabit } from './numberOwner';
 
 const [TEA, RICE] = ['8690123456785', '8690000000012'] as const;
 /** The label of a bag that can't be read, so it is typed. */
@@ -490,6 +489,16 @@ test.each<[what: string, keys: Keys[], answer: string | undefined, log: string[]
     ],
     '5 + 207 Miktar + Kod',
     [TEA, '= 5', '207'],
+  ],
+  [
+    'a decimal number, and its own first digit, which seemed to be one more decimal',
+    [
+      ['2,5', HAND],
+      ['8', HAND, 1000],
+      ['690000000012\n', HAND, LONG],
+    ],
+    undefined,
+    [TEA, '= 2.58', 'not 2.58', '= 2.5', RICE],
   ],
   [
     'a number and its own first digits',

@@ -19,13 +19,15 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { keepFocusProps } from '@/ui/fields/afterPress';
+import { type AskIntendedNumber, askIntendedQuantity } from '@/ui/fields/askIntendedQuantity';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { showRefusal } from '@/ui/scanner/codeHandling';
 import { askBeforeLeaving } from '@/ui/scanner/keyRouting';
 import { useCodeField } from '@/ui/scanner/useCodeField';
-import { askWhichQuantity, CodeInput, type LastCode, type NextQuantity } from './codeInput';
-import { numberHabit, quantityFieldHabit } from './numberOwner';
+import { CodeInput } from './codeInput';
+import { rememberAsConfirmed } from './largeQuantities';
+import { type LastCode, type NextQuantity, numberHabit, quantityFieldHabit } from './numberOwner';
 import { tellLostInput } from './waitingInput';
 
 export interface CodeEntryHandle {
@@ -98,6 +100,13 @@ export function KeyboardButton(p: {
 
 const OWNER_TEXTS = { last: 'son okutulan için', next: 'sonraki kod için', ask: 'hangi kod için?' } as const;
 
+/** Does the same as `askIntendedQuantity`. A quantity that the user chooses isn't questioned for its size any more. */
+const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
+  askIntendedQuantity(meanings, meant => {
+    rememberAsConfirmed(meant);
+    use(meant);
+  });
+
 /** What stands in the field for the quantity if nobody has entered one. */
 const QUANTITY_PLACEHOLDERS = { field: '1', rest: 'Kalan', typed: '' } as const;
 
@@ -165,7 +174,7 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   }, [input, keys, isKeyboardOpen]);
   useEffect(() => {
     if (!next) return;
-    const stopAsking = askBeforeLeaving(next, screen, goesOn => input.askAboutWaitingNumber(goesOn));
+    const stopAsking = askBeforeLeaving(next, screen, goesOn => input.numbers.askAboutNextQuantity(goesOn));
     // The user can also save on a page without this field.
     return () => void (next.value.get() || stopAsking());
   }, [input, next, screen]);

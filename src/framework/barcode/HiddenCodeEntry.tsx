@@ -14,7 +14,7 @@ import { holdInputFor, holdInputForScreenBelow, registerCodePage } from '@/ui/sc
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import { useCodeField } from '@/ui/scanner/useCodeField';
 import { CodeEntry } from './CodeEntry';
-import type { LastCode, NextQuantity } from './codeInput';
+import type { LastCode, NextQuantity } from './numberOwner';
 
 /**
  * An invisible code field that keeps the focus, for pages on which nothing is scanned: `onCode` gets what is scanned

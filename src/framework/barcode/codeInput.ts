@@ -1,22 +1,8 @@
-import {
-  decimalMark,
-  findScannedCode,
-  formatNumber,
-  isRetailBarcode,
-  looksLikeQuantity,
-} from '@/core/numbers';
+import { findScannedCode, isRetailBarcode, looksLikeQuantity } from '@/core/numbers';
 import { Observable } from '@/core/observable';
-import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import {
-  type AskIntendedNumber,
-  askIntendedQuantity,
-  pickIntendedQuantity,
-  pickTypedMeaning,
-} from '@/ui/fields/askIntendedQuantity';
+import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 import { editedField, holdActionsUntilAnswered, runAfterNumberAnswer } from '@/ui/fields/editing';
-import { parseLikeField, possibleMeanings } from '@/ui/fields/numberTyping';
-import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
 import {
   type CodeKindInfo,
@@ -29,61 +15,13 @@ import {
   textsOfReading,
 } from './codeReadings';
 import { rememberAsConfirmed } from './largeQuantities';
-import {
-  askForNumberOwner,
-  isBeforeFirstCode,
-  type NumberHabit,
-  type NumberOwner,
-  type NumberSituation,
-  numberHabit,
-  ownerOfNumber,
-  quantityFieldHabit,
-} from './numberOwner';
+import type { NumberOwner } from './numberOwner';
+import { type GivenNumber, type TypedNumberOptions, TypedNumbers, type TypedText } from './typedNumbers';
 import { noteWaitingInput } from './waitingInput';
 
-/** The code that an open record has read last, and its quantity. */
-export interface LastCode {
-  readonly lastCodeState: NumberSituation['lastCode'];
-  /** The product that the screen shows as the last one. */
-  readonly lastScan?: { name: string };
-  /** Sets its quantity. Returns a function that takes this back. */
-  setLastQuantity: (quantity: string) => () => void;
-  describeCode?: CodeKindInfo['describeCode'];
-  /** Whether a code of one or two digits can come next, such as a shelf. */
-  readonly isShortCodeDue?: boolean;
-}
-
-/**
- * The quantity that was typed for the next code of an open record. It belongs to the record, as it waits for that code
- * while the user chooses another mode or page.
- */
-export class NextQuantity {
-  /** With a decimal point; "" if there is none. */
-  readonly value = new Observable('');
-  /** The record's first number was typed before any code. */
-  isTypedFirst = false;
-
-  /** Sets the quantity, unless the user has typed another one already. */
-  setIfEmpty(quantity = ''): void {
-    if (!this.value.get()) this.value.set(quantity);
-  }
-}
-
 /** What typed and scanned texts mean to the owner of a code field. */
-interface CodeInputOptions {
-  /** Undefined if no number can be typed for the last code. */
-  last?: LastCode;
-  /** Its serial or lot is due, so a number can only be its quantity. */
-  isLastInHand?: boolean;
-  /** Undefined if the record's codes never have a quantity. */
-  next?: NextQuantity;
-  /** Whether the codes that are read now can have a quantity. */
-  takesQuantity: boolean;
-  /** The quantity stays for all further codes. */
-  keepsQuantity?: boolean;
+interface CodeInputOptions extends TypedNumberOptions {
   numberLabel?: CodeKindInfo['numberLabel'];
-  /** Whether codes can have one or two digits. Shorter ones than three are quantities otherwise. */
-  hasShortCodes?: boolean;
   /** While the keyboard on the screen is open, digits with the return key are always a code, and no pause ends them. */
   isKeyboardOpen: boolean;
   /** Id of the field's screen. */
@@ -95,29 +33,10 @@ interface CodeInputOptions {
   takeCode: (code: string, quantity: string, serialOrLot?: string) => boolean;
 }
 
-/** A text that was typed by hand. */
-interface TypedText {
-  text: string;
-  /** The return key has ended it, so it can't be the beginning of a longer code. */
-  hasReturnKey?: boolean;
-  /** Where pauses suggest that a number at its beginning ends. */
-  numberEnds?: readonly number[];
-  /** The user has opened it again before it was dealt with. */
-  isWithdrawn?: boolean;
-}
-
-/** A number that was typed and ended, as long as no code has followed it. */
-interface EndedNumber extends TypedText {
-  owner: NumberOwner;
-  takeBack: () => void;
-  /** The number before it, unless that was complete: both can be parts of one code, typed with a pause. */
-  previous?: EndedNumber;
-}
-
 /** A reading whose code can begin with numbers that only a pause has ended. */
 interface TypedReading extends Reading {
-  /** The newest first. */
-  firstDigits?: readonly EndedNumber[];
+  /** These numbers, the newest first. They no longer count for their codes if this reading is taken. */
+  firstDigits?: readonly GivenNumber[];
 }
 
 /** After so long without a key a typed number is complete. */
@@ -139,18 +58,11 @@ function startOfHeldUpBarcode(typedBefore: string, code: string): number | undef
   return isHeldUp ? typedBefore.length + code.length - barcode.length : undefined;
 }
 
-/** Does the same as `askIntendedQuantity`. A quantity that the user chooses isn't questioned for its size any more. */
-export const askWhichQuantity: AskIntendedNumber = (meanings, use) =>
-  askIntendedQuantity(meanings, meant => {
-    rememberAsConfirmed(meant);
-    use(meant);
-  });
-
 /**
- * Decides what typed and scanned texts mean: a code, or a number and whose. A scan is always a code. `ownerOfNumber` says
- * whose a number is, and only the server what is a code; where neither can know, the user is asked. A number that has
- * ended counts at once, and nothing but the user changes it any more. All input has its turn in the order in which it
- * came: what follows a question waits for the answer.
+ * Decides what is typed and scanned into a code field: a code, or a number, which `TypedNumbers` gives to its code. A scan is
+ * always a code. Of typed digits only the server says whether they are one; where it can't, the user is asked. All input has
+ * its turn in the order in which it came: what follows a question waits for the answer. Functions that may ask return a
+ * promise, of false if the user closes the question; buttons that he has pressed meanwhile then do nothing.
  */
 export class CodeInput implements KeyListener {
   /** What the code field shows. */
@@ -160,45 +72,13 @@ export class CodeInput implements KeyListener {
   /** What the server or the user is being asked about; "" if nothing is. */
   readonly unclearText = new Observable('');
   readonly keys = new KeyStream(this);
+  readonly numbers = new TypedNumbers(() => this.options);
   private endTimer?: ReturnType<typeof setTimeout>;
-  private endedNumber?: EndedNumber;
-  /** The number that was typed last, as long as it waits for its turn or for the server. */
-  private waitingNumber?: TypedText;
-  /** The ended number that stands in the field again. */
-  private reopenedNumber?: EndedNumber;
-
-  /** The quantity that the last code has got, if it stays for the next ones. */
-  private keptQuantity = '';
 
   constructor(public options: CodeInputOptions) {}
 
-  private get numberRules() {
-    return { decimals: decimalsFor('miktar'), decimalMark: decimalMark() };
-  }
-
   private get codeKind(): CodeKindInfo {
     return { describeCode: this.options.last?.describeCode, numberLabel: this.options.numberLabel };
-  }
-
-  /**
-   * Returns whose number a text is. Undefined if it is a code, such as "0628". One with a blank behind it is the next
-   * code's ("3 8690…"), and so is one with a minus, which takes away what is read next.
-   */
-  private ownerOf(text: string, habit = numberHabit): NumberOwner | 'ask' | undefined {
-    if (!looksLikeQuantity(text.trim()) || /^0\d\d/.test(text)) return undefined;
-    if (this.reopenedNumber) return this.reopenedNumber.owner;
-    const { last, isLastInHand, next, takesQuantity } = this.options;
-    // Where codes have no quantity, it waits for one of another mode.
-    const canWait = next && (takesQuantity || !this.canBeCode(text));
-    if (next && takesQuantity && /^-|\s$/.test(text)) return 'next';
-    const lastCode = last?.lastCodeState ?? 'done';
-    const owner = ownerOfNumber({
-      lastCode: isLastInHand && lastCode === 'open' ? 'inHand' : lastCode,
-      nextCode: canWait ? 'takesQuantity' : 'countsOnce',
-      firstNumber: next?.isTypedFirst ? 'beforeFirstCode' : 'later',
-      habit: habit.get() ?? 'unknown',
-    });
-    return owner === 'nobody' ? undefined : owner;
   }
 
   /**
@@ -224,7 +104,7 @@ export class CodeInput implements KeyListener {
   private showText(text: string, isByHand = true): void {
     this.fieldText.set(text);
     const isNumber = !this.options.isKeyboardOpen && (isByHand || !!this.numberOwner.get());
-    this.numberOwner.set(isNumber ? this.ownerOf(text) : undefined);
+    this.numberOwner.set(isNumber ? this.numbers.ownerOf(text) : undefined);
   }
 
   /** Puts a text back into the field, so that nobody has to type it again. */
@@ -250,19 +130,17 @@ export class CodeInput implements KeyListener {
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
-    const lastNumber = (this.waitingNumber ?? this.endedNumber)?.text ?? '';
+    const { numbers } = this;
+    const { isKeyboardOpen } = this.options;
     // Only the rest of a number can begin with its decimal mark.
-    if (isByHand && !this.options.isKeyboardOpen && /^[.,]\d*$/.test(text) && /^\d+$/.test(lastNumber)) {
-      this.reopenNumber(lastNumber + text);
+    if (isByHand && !isKeyboardOpen && /^[.,]\d*$/.test(text) && /^\d+$/.test(numbers.newestText)) {
+      this.reopenNumber(numbers.newestText + text);
       return;
     }
-    if (isByHand && this.ownerOf(text)) text = this.joinCutNumber(text);
+    if (isByHand && numbers.ownerOf(text)) text = this.joinCutNumber(text);
     this.showText(text, isByHand);
-    if (this.reopenedNumber && !text) {
-      this.reopenedNumber.takeBack();
-      this.reopenedNumber = undefined;
-    }
-    if (this.options.isKeyboardOpen || !this.ownerOf(text)) return;
+    if (!text) numbers.takeBackReopened();
+    if (isKeyboardOpen || !numbers.ownerOf(text)) return;
     // A question that opens now would cut the number in two.
     if (isByHand) editedField.noteKey();
     if (isLeaving) this.keys.finishInput();
@@ -271,50 +149,55 @@ export class CodeInput implements KeyListener {
       this.endTimer = setTimeout(() => this.keys.finishInput(), NUMBER_END_MS);
   }
 
-  /**
-   * Shows the number that was ended last once more, without its last digit, as if it hadn't ended. Deleting all digits
-   * takes it back.
-   */
+  /** Shows the newest number once more, without its last digit, as if it hadn't ended. */
   onBackspaceWhenEmpty(): void {
-    const number = this.waitingNumber ?? this.endedNumber;
-    if (number) this.reopenNumber(number.text.slice(0, -1));
+    const { newestText } = this.numbers;
+    if (newestText) this.reopenNumber(newestText.slice(0, -1));
   }
 
-  /** Goes on with the number that was ended last, which now has this text. */
+  /** Puts the newest number into the field again, with this text, so that the user can go on typing it. */
   private reopenNumber(text: string): void {
-    const { waitingNumber, endedNumber } = this;
-    if (waitingNumber) waitingNumber.isWithdrawn = true;
-    else {
-      this.reopenedNumber = endedNumber;
-      this.endedNumber = undefined;
-    }
-    this.waitingNumber = undefined;
+    this.numbers.reopenNewest();
     this.keys.putBack(text);
     this.onTyping(text, true);
   }
 
-  /** Takes a text that was typed by hand, when its turn has come. See `KeyListener`. */
+  /**
+   * Lets numbers count for the other code from now on, and keeps that as the user's habit. A number that stands in the field
+   * again no longer counts for the code that it had.
+   */
+  switchOwner(): void {
+    this.numbers.keepHabit(this.numberOwner.get() === 'last' ? 'next' : 'last');
+    this.numbers.takeBackReopened();
+    this.onTyping(this.keys.text, true);
+  }
+
+  /** Takes a text that was typed by hand, after all earlier input. See `KeyListener`. */
   onTyped(text: string, hasReturnKey: boolean, numberEnds: readonly number[] = [], shortScan = ''): void {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
     this.showText('');
+    const { numbers } = this;
     const typed: TypedText = { text, hasReturnKey, numberEnds };
-    this.waitingNumber = this.ownerOf(text) ? typed : undefined;
-    const endWaiting = () => {
-      if (this.waitingNumber === typed) this.waitingNumber = undefined;
+    numbers.pending = numbers.ownerOf(text) ? typed : undefined;
+    const endPending = () => {
+      if (numbers.pending === typed) numbers.pending = undefined;
     };
     this.inTurn(text, () => {
       const answer = shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed);
-      if (!answer) endWaiting();
-      return answer?.finally(endWaiting);
+      if (!answer) endPending();
+      return answer?.finally(endPending);
     });
   }
 
-  /** Takes a scanned code, and before it what was typed, when their turn has come. See `KeyListener`. */
+  /**
+   * Takes a scanned code, and before it what was typed, after all earlier input. If the page can't take the code then, it is
+   * dropped. See `KeyListener`.
+   */
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
-    this.waitingNumber = undefined;
+    this.numbers.pending = undefined;
     this.showText('');
     if (unclearDigits || startOfHeldUpBarcode(typedBefore, code) !== undefined)
       this.inTurn(typedBefore + code, () => this.takeUnclearScan(code, typedBefore, unclearDigits));
@@ -331,27 +214,29 @@ export class CodeInput implements KeyListener {
     if (looksLikeQuantity(text)) cutNumber = { screen: this.options.screen, text, cutAt: performance.now() };
   }
 
+  /**
+   * Gives a quantity that was entered in the field "Miktar", beside the code, to the last code if a typed number would be
+   * its own; may ask the user. Else it waits there for the next code.
+   */
+  takeEnteredQuantity(): void {
+    const { next, keepsQuantity } = this.options;
+    if (!keepsQuantity) this.inTurn(next!.value.get(), () => this.numbers.giveEnteredQuantity());
+  }
+
   /** Takes a typed text as a number or a code. An empty one with the return key belongs to the number before it. */
   private takeTyped(typed: TypedText): Promise<boolean> | undefined {
     const { text, hasReturnKey, isWithdrawn } = typed;
     if (isWithdrawn) return undefined;
-    if (!text.trim()) return hasReturnKey ? this.reconsiderNumber() : undefined;
-    if ((this.options.isKeyboardOpen && hasReturnKey) || !this.ownerOf(text))
+    if (!text.trim()) return hasReturnKey ? this.takeReturnKey() : undefined;
+    if ((this.options.isKeyboardOpen && hasReturnKey) || !this.numbers.ownerOf(text))
       return this.takeTypedCode(typed);
-    return hasReturnKey ? this.takeNumberOrCode(typed) : this.endNumber(typed);
+    return hasReturnKey ? this.takeNumberOrCode(typed) : this.numbers.give(typed);
   }
-
-  /** Returns whether a text can be a code here: short digits only where such codes exist, and no decimal number. */
-  private canBeCode = (text: string): boolean => {
-    const { hasShortCodes, last } = this.options;
-    const leastDigits = hasShortCodes || last?.isShortCodeDue ? 1 : 3;
-    return /^\d+$/.test(text) ? text.length >= leastDigits : /^[^.,]+$/.test(text);
-  };
 
   /** What `readingsWithNumber` has to know of this field. */
   private kindsOfText = {
-    isNumber: (text: string) => !/^0*$/.test(text) && !!this.ownerOf(text),
-    isCode: this.canBeCode,
+    isNumber: (text: string) => !/^0*$/.test(text) && !!this.numbers.ownerOf(text),
+    isCode: (text: string) => this.numbers.canBeCode(text),
   };
 
   /**
@@ -360,9 +245,9 @@ export class CodeInput implements KeyListener {
    */
   private readingsWithFirstDigits(text: string): TypedReading[] {
     const readings: TypedReading[] = [];
-    let earlier = this.endedNumber;
-    let [end, firstDigits]: [string, EndedNumber[]] = [text, []];
-    while (earlier && !earlier.hasReturnKey && /^\d+$/.test(earlier.text)) {
+    let earlier = this.numbers.given;
+    let [end, firstDigits]: [string, GivenNumber[]] = [text, []];
+    while (earlier && !earlier.hasReturnKey && /^[\d.,]+$/.test(earlier.text)) {
       const { text: digits, numberEnds = [] } = earlier;
       firstDigits = [...firstDigits, earlier];
       for (const at of [...numberEnds.toReversed(), 0])
@@ -370,16 +255,17 @@ export class CodeInput implements KeyListener {
       end = digits + end;
       earlier = earlier.previous;
     }
-    return readings;
+    return readings.filter(({ code }) => this.numbers.canBeCode(code));
   }
 
   /**
-   * Takes a return key in the empty field: it belongs to the number that a pause has just ended. If that can be a code,
-   * asks the user which it is. Returns undefined if there is nothing to ask, and false if he closes the question.
+   * Takes a return key in the empty field: it belongs to the number before it, which a pause has ended and given to its code.
+   * If the server knows the digits as a code, too, asks the user which they are; a code takes that quantity back. Returns
+   * undefined if they can only be a number.
    */
-  private reconsiderNumber(): Promise<boolean> | undefined {
-    const number = this.endedNumber;
-    const readings = this.readingsWithFirstDigits('').filter(({ code }) => this.canBeCode(code));
+  private takeReturnKey(): Promise<boolean> | undefined {
+    const number = this.numbers.given;
+    const readings = this.readingsWithFirstDigits('');
     if (number) number.hasReturnKey = true;
     if (!readings.length) return undefined;
     return this.askForReadingOf(number!, readings).then(reading =>
@@ -387,19 +273,19 @@ export class CodeInput implements KeyListener {
     );
   }
 
-  /** Takes digits with the return key. Returns false, and drops them, if the user closes the question what they are. */
+  /** Takes digits with the return key. If he closes the question what they are, they are dropped. */
   private takeNumberOrCode(typed: TypedText): Promise<boolean> | undefined {
     const { text: digits, numberEnds = [] } = typed;
     const readings = [
-      { number: '', code: digits },
+      ...(this.numbers.canBeCode(digits) ? [{ number: '', code: digits }] : []),
       ...readingsWithNumber(digits, numberEnds, this.kindsOfText),
       ...this.readingsWithFirstDigits(digits),
-    ].filter(({ code }) => this.canBeCode(code));
-    if (!readings.length) return this.endNumber(typed);
+    ];
+    if (!readings.length) return this.numbers.give(typed);
     return this.askForReadingOf(typed, readings).then(async reading => {
       if (typed.isWithdrawn) return true;
       if (reading?.code) return this.takeReading(reading);
-      if (reading) await this.endNumber(typed);
+      if (reading) await this.numbers.give(typed);
       return !!reading;
     });
   }
@@ -415,8 +301,9 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Returns what the user means by digits: one of the `readings` or, without a code, a number. Asks him where serials or
-   * lots are read, or if the server knows such a code or doesn't answer. Undefined if he closes the question.
+   * Returns what the user means by digits: one of the `readings` or, without a code, a number, which the caller has to give to
+   * its code. Asks him where serials or lots are read, or if the server knows such a code or doesn't answer. Undefined if he
+   * closes the question.
    */
   private async askForReadingOf(
     typed: TypedText,
@@ -436,7 +323,8 @@ export class CodeInput implements KeyListener {
     const codes = readings.filter((_, at) => labels[at]);
     const number = { number: digits, code: '' };
     if (!codes.length || typed.isWithdrawn) return number;
-    this.waitingNumber = undefined;
+    // While he is asked about it, he can't open it again.
+    this.numbers.pending = undefined;
     const chosen = await pickTypedMeaning([
       [digits, translate._('Miktar')],
       ...codes.map(reading => textsOfReading(reading, labels[readings.indexOf(reading)]!)),
@@ -447,172 +335,10 @@ export class CodeInput implements KeyListener {
     return isSerialOrLot ? { ...reading!, serialOrLot: await fetchSerialOrLot(reading!.code) } : reading;
   }
 
-  /** Gives a finished number to the code that it belongs to, at once if nothing has to be asked. */
-  private endNumber(typed: TypedText): Promise<boolean> | undefined {
-    const { text } = typed;
-    const { endedNumber } = this;
-    if (/^0+$/.test(text) && endedNumber && !endedNumber.hasReturnKey)
-      return this.askAboutZero(typed, endedNumber);
-    const owner = this.ownerOf(text);
-    const meanings = possibleMeanings(text, this.numberRules);
-    if (!owner || owner === 'ask' || meanings) return this.askAndEndNumber(typed, meanings);
-    this.giveNumber(typed, parseLikeField(text, this.numberRules)!, owner);
-    return undefined;
-  }
-
-  /**
-   * Does the same after asking the user what he means by a number such as "12.500", and whose it is. Returns false, and
-   * drops the number, if he closes the first question.
-   */
-  private async askAndEndNumber(typed: TypedText, meanings: [string, string] | undefined): Promise<boolean> {
-    const { text } = typed;
-    // Now he is asked about it.
-    this.waitingNumber = undefined;
-    const quantity = meanings ? await pickIntendedQuantity(meanings) : parseLikeField(text, this.numberRules);
-    if (quantity === undefined) return false;
-    if (meanings) rememberAsConfirmed(quantity);
-    await numberHabit.load();
-    const owner = this.ownerOf(text);
-    // The code before it was removed meanwhile, and the next one can't have a quantity.
-    if (!owner) showQuantityRefused(text);
-    const chosenOwner = owner === 'ask' ? await this.askForOwner(text) : owner;
-    if (chosenOwner) this.giveNumber(typed, quantity, chosenOwner);
-    return true;
-  }
-
-  /**
-   * Takes a "0" behind a number that a pause has ended: it can be the rest of that number, such as "10", or take the goods
-   * away. Returns false, and drops it, if the user closes the question.
-   */
-  private async askAboutZero(zero: TypedText, earlier: EndedNumber): Promise<boolean> {
-    const texts = [earlier.text + zero.text, zero.text];
-    const at = await pickTypedMeaning(texts.map(text => [text, translate._('Miktar')]));
-    if (at === undefined) return false;
-    earlier.takeBack();
-    this.endedNumber = earlier.previous;
-    return (await this.endNumber({ text: texts[at]!, hasReturnKey: true })) !== false;
-  }
-
-  /**
-   * Gives a quantity that was entered in the field beside the code to the code that a typed number would belong to. In
-   * the field it waits for the next one.
-   */
-  takeEnteredQuantity(): void {
-    const { next, keepsQuantity } = this.options;
-    if (keepsQuantity) return;
-    this.inTurn(next!.value.get(), () => {
-      const text = next!.value.get().replace('.', decimalMark());
-      const owner = this.ownerOf(text, quantityFieldHabit);
-      if (owner === 'last') this.giveWaitingNumberToLast();
-      // Only a habit can be asked for here: the number stands in the field until its code comes.
-      if (owner !== 'ask' || this.options.last?.lastCodeState !== 'open') return undefined;
-      return this.askForHabit(text, quantityFieldHabit).then(answer => {
-        if (answer === 'last') this.giveWaitingNumberToLast();
-        return true;
-      });
-    });
-  }
-
-  /**
-   * Asks the user whether he types his numbers for the last code or for the next one, and keeps the answer. If he closes
-   * the question, this number is the last code's, and nothing is kept. Where his habit can't tell, asks only about this
-   * number; then it is the next code's if he closes the question. Undefined if it counts for none.
-   */
-  private async askForOwner(text: string): Promise<NumberOwner | undefined> {
-    const { lastCodeState, lastScan } = this.options.last ?? {};
-    if (lastCodeState === 'removed') return (await askForNumberOwner(text, lastScan?.name)) ?? 'next';
-    if (lastCodeState === 'unseen')
-      return (await this.askAboutLostCode(text, ['Sonraki kod', 'Yok say'])) === 1 ? undefined : 'next';
-    return (await this.askForHabit(text, numberHabit)) ?? 'last';
-  }
-
-  /** Asks the user whose a number is that has no code. Returns the place of his choice, undefined if he closes the question. */
-  private askAboutLostCode = (text: string, choices: readonly string[]): Promise<number | undefined> =>
-    pickTypedMeaning(
-      choices.map(choice => [text, translate._(choice)]),
-      { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
-    );
-
-  /** Asks the user whose a number is, and keeps the answer. Undefined if he closes the question. */
-  private async askForHabit(text: string, habit: NumberHabit): Promise<NumberOwner | undefined> {
-    const owner = await askForNumberOwner(text);
-    if (owner) habit.set(owner);
-    // It no longer matters what he did at the beginning.
-    if (owner && this.options.next) this.options.next.isTypedFirst = false;
-    return owner;
-  }
-
-  private giveNumber(typed: TypedText, quantity: string, owner: NumberOwner): void {
-    const { last, next } = this.options;
-    const takeBack =
-      owner === 'last' ? last!.setLastQuantity(quantity) : this.setNextQuantity(next!, quantity);
-    const { reopenedNumber, endedNumber } = this;
-    this.endedNumber = {
-      ...typed,
-      owner,
-      takeBack: reopenedNumber?.takeBack ?? takeBack,
-      previous: reopenedNumber
-        ? reopenedNumber.previous
-        : endedNumber?.hasReturnKey
-          ? undefined
-          : endedNumber,
-    };
-    this.reopenedNumber = undefined;
-  }
-
-  /** Sets the next code's quantity. Returns a function that takes this back. */
-  private setNextQuantity(next: NextQuantity, quantity: string): () => void {
-    const before = next.value.get();
-    next.value.set(quantity);
-    return () => next.value.set(before);
-  }
-
-  /** Gives the number that waits for the next code to the last one. */
-  private giveWaitingNumberToLast(): void {
-    const { last, next } = this.options;
-    last!.setLastQuantity(next!.value.get());
-    next!.value.set('');
-  }
-
-  /**
-   * Asks the user about a number that still waits for its code, as he saves or leaves. If he wants to read that code, or
-   * closes the question, actions that wait for the answer are dropped. Does nothing if no number waits. `goesOn`: the
-   * record stays open, so the number can go on waiting, and he is only asked if it can be the last code's.
-   */
-  askAboutWaitingNumber(goesOn: boolean): void {
-    const { last, next } = this.options;
-    const quantity = next?.value.get();
-    if (!quantity || quantity === this.keptQuantity) return;
-    const text = formatNumber(quantity);
-    const canBeLast = last?.lastCodeState === 'open' || last?.lastCodeState === 'inHand';
-    if (goesOn && !canBeLast) return;
-    const otherChoices = goesOn ? ['Sonraki kod'] : ['Yok say', 'Sonraki kodu okut'];
-    const choices = [...(canBeLast ? ['Son okutulan'] : []), ...otherChoices];
-    holdActionsUntilAnswered(
-      this.askAboutLostCode(text, choices).then((at = -1) => {
-        const choice = choices[at];
-        if (choice === 'Son okutulan') this.giveWaitingNumberToLast();
-        if (choice === 'Yok say') next!.value.set('');
-        return !!choice && choice !== 'Sonraki kodu okut';
-      }),
-    );
-  }
-
-  /** Lets numbers belong to the other code from now on, with the one that stands in the field. */
-  switchOwner(): void {
-    numberHabit.set(this.numberOwner.get() === 'last' ? 'next' : 'last');
-    if (this.options.next) this.options.next.isTypedFirst = false;
-    if (this.reopenedNumber) {
-      this.reopenedNumber.takeBack();
-      this.reopenedNumber = undefined;
-    }
-    this.onTyping(this.keys.text, true);
-  }
-
   /** Takes a typed text as a code, perhaps with a number before it ("3 8690…"). */
   private takeTypedCode({ text, numberEnds = [] }: TypedText): Promise<boolean> | undefined {
     const [, number = '', code = ''] = /^(\S+\s+)(\S.*)$/s.exec(text) ?? [];
-    if (this.ownerOf(number)) return this.takeReading({ number, code });
+    if (this.numbers.ownerOf(number)) return this.takeReading({ number, code });
     const whole: Reading = { number: '', code: text.trim() };
     const readings = readingsWithNumber(text, numberEnds, this.kindsOfText);
     const longerReadings = /^\d/.test(text) ? this.readingsWithFirstDigits(whole.code) : [];
@@ -629,7 +355,7 @@ export class CodeInput implements KeyListener {
   /**
    * Takes the one of several readings of a typed text whose code the server knows, after asking the user if it knows
    * more than one. If it knows none, takes `otherwise`, whose owner refuses it; without that the user is asked, as the code
-   * can be new. Returns false, and puts the text back, if he closes the question.
+   * can be new. If he closes the question, the text goes back into the field.
    */
   private async takeMeantReading(
     readings: readonly [whole: TypedReading, ...TypedReading[]],
@@ -643,6 +369,10 @@ export class CodeInput implements KeyListener {
     return this.takeReading(reading);
   }
 
+  /**
+   * Gives the number of a reading to its code, which may ask the user, and then takes the reading's code, in any case.
+   * Numbers that have turned out to be the first digits of that code no longer count. `isScanned`: see `takeCode`.
+   */
   private async takeReading(
     { number, code, serialOrLot, firstDigits = [] }: TypedReading,
     isScanned = false,
@@ -665,8 +395,9 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes a scan of which the last digits that were typed before it can be a part, because the scanner was held up. If
-   * the server can't tell, the user is asked. Returns false, and puts all of it back, if he closes the question.
+   * Takes a scan to which up to `unclearDigits` digits typed before it can belong, as the scanner was held up. If the server
+   * can't tell, the user is asked; if he closes the question, all of it goes back into the field. Where codes have no
+   * quantity, all these digits belong to the code.
    */
   private async takeUnclearScan(code: string, typedBefore: string, unclearDigits: number): Promise<boolean> {
     const clearLength = typedBefore.length - unclearDigits;
@@ -676,8 +407,7 @@ export class CodeInput implements KeyListener {
     const readings = starts.map(
       (start): Reading => ({ number: typedBefore.slice(0, start), code: typedBefore.slice(start) + code }),
     );
-    // Where no number can be typed, all digits are the code's.
-    const isCode = !this.ownerOf(typedBefore.slice(starts[0]));
+    const isCode = !this.numbers.ownerOf(typedBefore.slice(starts[0]));
     const reading = isCode ? readings[0] : await pickReading(readings, undefined, this.codeKind);
     if (!reading) {
       this.putBack(typedBefore + code);
@@ -692,16 +422,9 @@ export class CodeInput implements KeyListener {
    * nothing itself.
    */
   private takeCode(code: string, isScanned: boolean, serialOrLot?: string): undefined {
-    const { last, next, takesQuantity, keepsQuantity, takeCode } = this.options;
-    const quantity = (takesQuantity && next?.value.get()) || '';
-    const isFirstCode = isBeforeFirstCode(last?.lastCodeState);
-    const isTaken = takeCode(code, quantity, serialOrLot);
-    this.endedNumber = undefined;
-    this.reopenedNumber = undefined;
+    const isTaken = this.numbers.giveToNextCode(quantity =>
+      this.options.takeCode(code, quantity, serialOrLot),
+    );
     if (!isTaken && !isScanned) this.putBack(code);
-    if (!isTaken || !quantity) return;
-    next!.isTypedFirst ||= isFirstCode && !keepsQuantity;
-    if (keepsQuantity) this.keptQuantity = quantity;
-    else next!.value.set('');
   }
 }

@@ -102,8 +102,9 @@ export const textsOfReading = ({ number, code }: Reading, label: string): readon
   number ? [`${number.trim()} + ${code}`, `${translate._('Miktar')} + ${label}`] : [code, label];
 
 /**
- * Returns the reading whose code the server knows. Asks the user if it knows more than one, or doesn't answer, and also if
- * it knows none and there is no `otherwise`. Undefined if he closes the question.
+ * Returns the reading whose code the server knows. If it knows several, asks the user which of these he means. If it knows
+ * none, returns `otherwise`; without that, or without an answer, asks him to choose among all readings, unless only one has a
+ * check digit. Undefined if he closes the question.
  */
 export async function pickReading<R extends Reading>(
   readings: readonly R[],

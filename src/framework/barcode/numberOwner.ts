@@ -3,6 +3,7 @@ import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { storage } from '@/platform/storage';
 import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
+import type { CodeKindInfo } from './codeReadings';
 
 /** The code that a typed number belongs to: the one that was read last, or the next one. */
 export type NumberOwner = 'last' | 'next';
@@ -22,6 +23,41 @@ export interface NumberSituation {
   firstNumber: 'beforeFirstCode' | 'later';
   /** Whose numbers this user has said that he types. */
   habit: NumberOwner | 'unknown';
+}
+
+/** The code that an open record has read last, and its quantity. */
+export interface LastCode {
+  readonly lastCodeState: NumberSituation['lastCode'];
+  /** The product that the screen shows as the last one. */
+  readonly lastScan?: { name: string };
+  /** Sets its quantity. Returns a function that takes this back. */
+  setLastQuantity: (quantity: string) => () => void;
+  describeCode?: CodeKindInfo['describeCode'];
+  /** Whether a code of one or two digits can come next, such as a shelf. */
+  readonly isShortCodeDue?: boolean;
+}
+
+/**
+ * The quantity that was typed for the next code of an open record. It belongs to the record, as it waits for that code
+ * while the user chooses another mode or page.
+ */
+export class NextQuantity {
+  /** With a decimal point; "" if there is none. */
+  readonly value = new Observable('');
+  /** The record's first number was typed before any code. */
+  isTypedFirst = false;
+
+  /** Sets the quantity. Returns a function that takes this back. */
+  replace(quantity: string): () => void {
+    const before = this.value.get();
+    this.value.set(quantity);
+    return () => this.value.set(before);
+  }
+
+  /** Sets the quantity, unless the user has typed another one already. */
+  setIfEmpty(quantity = ''): void {
+    if (!this.value.get()) this.value.set(quantity);
+  }
 }
 
 /** Returns whether no code was read yet since the record was opened. */

@@ -3,8 +3,8 @@ import { formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 import { holdActionsUntilAnswered } from '@/ui/fields/editing';
-import type { LastCode } from './codeInput';
 import type { LabelWithQuantity } from './labelQuantities';
+import type { LastCode } from './numberOwner';
 import { codeTextOf, type ScanEntry, type ScanQueue } from './scanQueue';
 
 /** Kind of a queued entry that isn't a code but a quantity, typed for the code before it. */

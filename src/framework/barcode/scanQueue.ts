@@ -7,10 +7,9 @@ import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { playBeep, playErrorSound } from '@/platform/sound';
-import { type LastCode, NextQuantity } from './codeInput';
 import { findQuantityInLabel, LabelQuantities } from './labelQuantities';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
-import { isBeforeFirstCode } from './numberOwner';
+import { isBeforeFirstCode, type LastCode, NextQuantity } from './numberOwner';
 import { scanTransport } from './scanCalls';
 import { BARCODE_MODE, parseQuantityAndCode, SERVICE_CODE_KIND } from './scanModes';
 
@@ -226,6 +225,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     return adding;
   }
 
+  /** Puts a code at the end, as the newest one, and starts sending. Ends the typing of the last one's quantity. */
   private append(scan: QueuedCode<Kind>): void {
     this.finishTyping();
     this.lastScanId = scan.id;
@@ -245,8 +245,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
-   * Puts codes of a stored draft before the present ones and sends them in the background, without asking. Those that
-   * had failed aren't sent before `retry`.
+   * Puts codes of a stored draft before the present ones and sends them in the background. Those that had failed, or whose
+   * quantity is unusually large, aren't sent before `retry`.
    */
   restore(codes: readonly Omit<QueuedCode<Kind>, 'id'>[]): void {
     const scans = codes.map(one => {
@@ -355,8 +355,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /**
    * Returns what the screen shows of the code that was scanned last: name, quantity and unit. Made of the code itself
-   * as long as it is queued or has failed. If the user has removed it, the newest stored one. Undefined if there is
-   * none.
+   * as long as it is queued or has failed; later with the quantity of a correction, unless that has failed. If the user has
+   * removed it, the newest stored one. Undefined if there is none.
    */
   get lastScan(): ScanLogEntry | undefined {
     const lastId = this.typedQuantity.get()?.scanId ?? this.lastScanId;
@@ -388,6 +388,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   hasFailed = (id = this.lastScanId): boolean => this.findCode(id)?.state === 'failed';
 
+  /** Whether a number that is typed now can be the last code's quantity. See `NumberSituation`. */
   get lastCodeState(): LastCode['lastCodeState'] {
     const { lastScan, lastScanId } = this;
     if (!lastScan && !lastScanId) return this.hasUnseenCodes ? 'unseen' : 'none';
@@ -396,7 +397,10 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     return lastScan?.amount === undefined || lastScan.of === undefined ? 'done' : 'open';
   }
 
-  /** Sets the last code's quantity, and sends it at once or after that code. */
+  /**
+   * Sets the last code's quantity, and sends it in the background, at once or after that code. Returns a function that gives
+   * the code its earlier quantity back.
+   */
   setLastQuantity(quantity: string): () => void {
     this.finishTyping();
     const lastScan = this.lastScan!;
@@ -444,7 +448,10 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     this.setQuantityOf(logEntry, quantity);
   }
 
-  /** Sends the quantity that waits for further digits, if there is one, in the background. */
+  /**
+   * Sends the quantity that waits for further digits, if there is one, in the background. What is typed from now on begins a
+   * new one.
+   */
   private sendTypedQuantity(): void {
     clearTimeout(this.typingTimer);
     this.typingTimer = undefined;
@@ -456,9 +463,9 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /**
    * Sets the quantity of a scanned code, in place of the present one. If the code is still queued, the quantity is
-   * noted there and sent after it. If it is stored, queues a correction, with `sendsFirst` before all other codes,
-   * unless the quantity is the same or undefined; tells the user if this one can't be changed. `isTyped`: after a label
-   * with a quantity in itself it can also be the number of labels.
+   * noted there and sent after it. If it is stored, queues a correction, which replaces an earlier one that isn't sent yet,
+   * unless the quantity is the same or undefined; with `sendsFirst` before all other codes. Tells the user if this one
+   * can't be changed. `isTyped`: after a label with a quantity in itself it can also be the number of labels.
    */
   private setQuantityOf(
     { id, name }: Pick<ScanLogEntry, 'id' | 'name'>,
@@ -570,7 +577,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     this.codes.set(this.codes.get().map(scan => (scan.id === id ? { ...scan, ...changes } : scan)));
   }
 
-  /** Sends all waiting codes in the background, unless that is under way or the queue is paused. */
+  /** Sends all waiting codes in the background, not the failed ones, unless that is under way or the queue is paused. */
   private startSending(): void {
     this.sending ??= this.sendAll().finally(() => {
       this.sending = undefined;
@@ -603,7 +610,10 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     return areOlderCodesDone() ? undefined : this.codes.until(areOlderCodesDone);
   }
 
-  /** Sends waiting codes one after the other until none is left. */
+  /**
+   * Sends waiting codes one after the other until none is left. One that can't be stored stays as failed, and the others go
+   * on; without a connection or login it is sent again once that is back.
+   */
   private async sendAll(): Promise<void> {
     for (;;) {
       const { nextToSend } = this;
@@ -641,8 +651,9 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
-   * Replaces a number that was typed after a label with a quantity in itself by the quantity that the user means, after
-   * asking him if that isn't known. If he closes the question, it counts as failed, and `retry` asks again.
+   * A number typed for a label with a quantity in itself, such as 4 for a bag of 3 kg, can be the quantity or count the
+   * labels. Asks the user, unless he has said it before, and puts the quantity that he means into the queued correction; drops
+   * that if it changes nothing. If he closes the question, it counts as failed, and `retry` asks again.
    */
   private async replaceTypedNumber(scan: QueuedCode<Kind>): Promise<void> {
     const { corrects, miktar: typed = '' } = scan.entry;
@@ -658,8 +669,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /**
    * Takes a stored code out of the queue, and with it the same code if it was refused before in another mode. If the
-   * user has typed a quantity for it meanwhile, queues that as the next to be sent. So it does with one that was typed
-   * before a label with a quantity in itself, which it has multiplied.
+   * user has typed a quantity for it meanwhile, queues that as the next to be sent. A number typed before a label with a
+   * quantity in itself was stored as the number of labels; it is queued, too, as the user may have to be asked what he means.
    */
   private completeCode(scan: QueuedCode<Kind>): void {
     const refused = this.findRefused(scan.kind, scan.entry)?.scan;
@@ -699,8 +710,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
-   * Sends a code again once there has been a new login, unless the user has gone on without it by then. Returns at
-   * once. `failedLoginSerial`: the login in which it failed.
+   * Sends a code again once there has been a new login, or now if there has been one already, unless the user has gone on
+   * without it by then. Returns at once. `failedLoginSerial`: the login in which it failed.
    */
   private retryAfterLogin(id: number, failedLoginSerial: number): void {
     const retryIfLoggedIn = () => {

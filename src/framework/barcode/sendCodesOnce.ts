@@ -109,7 +109,8 @@ function findNamedCode(entries: Row[], reason: string): RefusedCode | undefined 
 
 /**
  * Returns the codes of a call that the server has refused, each with its error text: those that the texts name and, if
- * one names none, all serials that aren't on the `lines`. Leaves out serials that are: they were read twice.
+ * one names none, all serials that aren't on the `lines`. Leaves out serials that are: they were read twice; and barcodes and
+ * lots that no text names.
  */
 function findNamedCodes(lines: Row[], entries: Row[], reasons: string[]): RefusedCode[] {
   const named = reasons.map(reason => findNamedCode(entries, reason)).filter(one => !!one);

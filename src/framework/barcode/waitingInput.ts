@@ -10,6 +10,7 @@ const storageName = () => `@erp:waitingInput/${data.uye_kodu}/${data.user_name}`
 /** The users, by `storageName`, who were told what an earlier start of the app has left. */
 const toldUsers = new Set<string>();
 
+/** Replaces the list in memory and on the device. */
 function setWaitingTexts(texts: readonly string[]): void {
   waitingTexts = texts;
   const stored = texts.length

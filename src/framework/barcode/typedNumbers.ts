@@ -1,0 +1,291 @@
+import { decimalMark, formatNumber, looksLikeQuantity } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
+import { pickIntendedQuantity, pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
+import { holdActionsUntilAnswered } from '@/ui/fields/editing';
+import { parseLikeField, possibleMeanings } from '@/ui/fields/numberTyping';
+import { showQuantityRefused } from '@/ui/scanner/codeHandling';
+import { rememberAsConfirmed } from './largeQuantities';
+import {
+  askForNumberOwner,
+  isBeforeFirstCode,
+  type LastCode,
+  type NextQuantity,
+  type NumberHabit,
+  type NumberOwner,
+  numberHabit,
+  ownerOfNumber,
+  quantityFieldHabit,
+} from './numberOwner';
+
+/** What decides whose a number is that is typed into a code field. */
+export interface TypedNumberOptions {
+  /** Undefined if no number can be typed for the last code. */
+  last?: LastCode;
+  /** Its serial or lot is due, so a number can only be its quantity. */
+  isLastInHand?: boolean;
+  /** Undefined if the record's codes never have a quantity. */
+  next?: NextQuantity;
+  /** Whether the codes that are read now can have a quantity. */
+  takesQuantity: boolean;
+  /** The next code's quantity stays for all further codes. */
+  keepsQuantity?: boolean;
+  /** Whether codes can have one or two digits. Shorter ones than three are quantities otherwise. */
+  hasShortCodes?: boolean;
+}
+
+/** A text that was typed by hand. */
+export interface TypedText {
+  text: string;
+  /** The return key has ended it, so it can't be the beginning of a longer code. */
+  hasReturnKey?: boolean;
+  /** Where pauses suggest that a number at its beginning ends. */
+  numberEnds?: readonly number[];
+  /** The user has opened it again before it was dealt with. */
+  isWithdrawn?: boolean;
+}
+
+/** A number that counts for its code, as long as no further code has followed it. */
+export interface GivenNumber extends TypedText {
+  owner: NumberOwner;
+  /** Gives that code the quantity back that it had before. */
+  takeBack: () => void;
+  /** The number before it, unless that was complete: both can be parts of one code, typed with a pause. */
+  previous?: GivenNumber;
+}
+
+/**
+ * The numbers that are typed into one code field. Gives each to its code, the last one or the next; where `ownerOfNumber`
+ * can't know which, the user is asked. A number that was given is only changed by him, who can open the newest one again.
+ */
+export class TypedNumbers {
+  /** The newest number, as long as it has no code yet: it waits for its turn, or the server is being asked. */
+  pending?: TypedText;
+  /** The newest number that was given to a code. */
+  given?: GivenNumber;
+  /** The given number that stands in the field again. */
+  private reopened?: GivenNumber;
+  /** The quantity that the last code has got, if it stays for the next ones. */
+  private keptQuantity = '';
+
+  constructor(private readonly getOptions: () => TypedNumberOptions) {}
+
+  private get options(): TypedNumberOptions {
+    return this.getOptions();
+  }
+
+  private get numberRules() {
+    return { decimals: decimalsFor('miktar'), decimalMark: decimalMark() };
+  }
+
+  /**
+   * Returns whose number a text is, `ask` if only the user knows. Undefined if it is a code: no number, one that begins with
+   * zeros, such as "0628", or any number where codes have no quantity. One with a blank behind it is the next code's
+   * ("3 8690…"), and so is one with a minus, which takes away what is read next.
+   */
+  ownerOf(text: string, habit = numberHabit): NumberOwner | 'ask' | undefined {
+    if (!looksLikeQuantity(text.trim()) || /^0\d\d/.test(text)) return undefined;
+    if (this.reopened) return this.reopened.owner;
+    const { last, isLastInHand, next, takesQuantity } = this.options;
+    // Where codes have no quantity, it waits for one of another mode.
+    const canWait = next && (takesQuantity || !this.canBeCode(text));
+    if (next && takesQuantity && /^-|\s$/.test(text)) return 'next';
+    const lastCode = last?.lastCodeState ?? 'done';
+    const owner = ownerOfNumber({
+      lastCode: isLastInHand && lastCode === 'open' ? 'inHand' : lastCode,
+      nextCode: canWait ? 'takesQuantity' : 'countsOnce',
+      firstNumber: next?.isTypedFirst ? 'beforeFirstCode' : 'later',
+      habit: habit.get() ?? 'unknown',
+    });
+    return owner === 'nobody' ? undefined : owner;
+  }
+
+  /** Returns whether a text can be a code here: short digits only where such codes exist, and no decimal number. */
+  canBeCode = (text: string): boolean => {
+    const { hasShortCodes, last } = this.options;
+    const leastDigits = hasShortCodes || last?.isShortCodeDue ? 1 : 3;
+    return /^\d+$/.test(text) ? text.length >= leastDigits : /^[^.,]+$/.test(text);
+  };
+
+  /**
+   * Gives a finished number to its code. Returns undefined if that is done. If the user has to be asked first, what he
+   * means or for which code, returns whether he has answered; if not, the number counts for none.
+   */
+  give(typed: TypedText): Promise<boolean> | undefined {
+    const { text } = typed;
+    const { given } = this;
+    if (/^0+$/.test(text) && given && !given.hasReturnKey) return this.askAboutZero(typed, given);
+    const owner = this.ownerOf(text);
+    const meanings = possibleMeanings(text, this.numberRules);
+    if (!owner || owner === 'ask' || meanings) return this.askAndGive(typed, meanings);
+    this.giveTo(owner, typed, parseLikeField(text, this.numberRules)!);
+    return undefined;
+  }
+
+  /**
+   * Asks the user which of the `meanings` a number such as "12.500" has, if it has several, and for which code it is. Then
+   * gives it to that code. Returns false, and gives it to none, if he closes the first question.
+   */
+  private async askAndGive(typed: TypedText, meanings: [string, string] | undefined): Promise<boolean> {
+    const { text } = typed;
+    // While he is asked about it, he can't open it again.
+    this.pending = undefined;
+    const quantity = meanings ? await pickIntendedQuantity(meanings) : parseLikeField(text, this.numberRules);
+    if (quantity === undefined) return false;
+    if (meanings) rememberAsConfirmed(quantity);
+    await numberHabit.load();
+    const owner = this.ownerOf(text);
+    // The code before it was removed meanwhile, and the next one can't have a quantity.
+    if (!owner) showQuantityRefused(text);
+    const chosenOwner = owner === 'ask' ? await this.askForOwner(text) : owner;
+    if (chosenOwner) this.giveTo(chosenOwner, typed, quantity);
+    return true;
+  }
+
+  /**
+   * Asks the user what a "0" is that follows a number which a pause has ended: the end of that number, such as "10", or a new
+   * quantity, which takes the goods away. Replaces the earlier number by his answer. Returns false, and leaves the earlier
+   * number as it is, if he closes the question.
+   */
+  private async askAboutZero(zero: TypedText, earlier: GivenNumber): Promise<boolean> {
+    const texts = [earlier.text + zero.text, zero.text];
+    const at = await pickTypedMeaning(texts.map(text => [text, translate._('Miktar')]));
+    if (at === undefined) return false;
+    earlier.takeBack();
+    this.given = earlier.previous;
+    return (await this.give({ text: texts[at]!, hasReturnKey: true })) !== false;
+  }
+
+  private giveTo(owner: NumberOwner, typed: TypedText, quantity: string): void {
+    const { reopened, given } = this;
+    const { last, next } = this.options;
+    const takeBack = owner === 'last' ? last!.setLastQuantity(quantity) : next!.replace(quantity);
+    const previous = reopened ? reopened.previous : given?.hasReturnKey ? undefined : given;
+    this.given = { ...typed, owner, takeBack: reopened?.takeBack ?? takeBack, previous };
+    this.reopened = undefined;
+  }
+
+  /** Returns the text of the newest number, "" if a code has followed it. */
+  get newestText(): string {
+    return (this.pending ?? this.given)?.text ?? '';
+  }
+
+  /**
+   * Call it when the newest number stands in the field again: what is typed there now belongs to the same code, and replaces
+   * the number once it is given. Until then that counts on.
+   */
+  reopenNewest(): void {
+    if (this.pending) this.pending.isWithdrawn = true;
+    else {
+      this.reopened = this.given;
+      this.given = undefined;
+    }
+    this.pending = undefined;
+  }
+
+  /** If a number was opened again, gives its code the quantity back that it had before. */
+  takeBackReopened(): void {
+    this.reopened?.takeBack();
+    this.reopened = undefined;
+  }
+
+  /**
+   * Calls `take`, which takes a code, with the quantity that waits for it, "" for none. Returns its result; if that is
+   * false, the quantity goes on waiting.
+   */
+  giveToNextCode(take: (quantity: string) => boolean): boolean {
+    const { last, next, takesQuantity, keepsQuantity } = this.options;
+    const quantity = (takesQuantity && next?.value.get()) || '';
+    const isFirstCode = isBeforeFirstCode(last?.lastCodeState);
+    const isTaken = take(quantity);
+    this.given = undefined;
+    this.reopened = undefined;
+    if (!isTaken || !quantity) return isTaken;
+    next!.isTypedFirst ||= isFirstCode && !keepsQuantity;
+    if (keepsQuantity) this.keptQuantity = quantity;
+    else next!.value.set('');
+    return true;
+  }
+
+  /**
+   * Gives a quantity that was entered in the field "Miktar" to the last code, if that is the user's habit there. If only he
+   * knows, asks him, and returns a promise of true. Else it stays there, and waits for the next code.
+   */
+  giveEnteredQuantity(): Promise<boolean> | undefined {
+    const { last, next } = this.options;
+    const text = next!.value.get().replace('.', decimalMark());
+    const owner = this.ownerOf(text, quantityFieldHabit);
+    if (owner === 'last') this.giveNextQuantityToLast();
+    // Only a habit can be asked for here: the number stands in the field until its code comes.
+    if (owner !== 'ask' || last?.lastCodeState !== 'open') return undefined;
+    return this.askForHabit(text, quantityFieldHabit).then(answer => {
+      if (answer === 'last') this.giveNextQuantityToLast();
+      return true;
+    });
+  }
+
+  /** Gives the quantity that waits for the next code to the last one. */
+  private giveNextQuantityToLast(): void {
+    const { last, next } = this.options;
+    last!.setLastQuantity(next!.value.get());
+    next!.value.set('');
+  }
+
+  /**
+   * Asks the user for which code a number is. After a removed code, or in a record that was opened again, he is asked only
+   * about this number; it is the next code's if he closes the question, and undefined if he says that it counts for none.
+   * Else he is asked for his habit, which is kept; if he closes that question, this number is the last code's.
+   */
+  private async askForOwner(text: string): Promise<NumberOwner | undefined> {
+    const { lastCodeState, lastScan } = this.options.last ?? {};
+    if (lastCodeState === 'removed') return (await askForNumberOwner(text, lastScan?.name)) ?? 'next';
+    if (lastCodeState === 'unseen')
+      return (await this.askAboutLostCode(text, ['Sonraki kod', 'Yok say'])) === 1 ? undefined : 'next';
+    return (await this.askForHabit(text, numberHabit)) ?? 'last';
+  }
+
+  /** Asks the user whose a number is that has no code. Returns the place of his choice, undefined if he closes the question. */
+  private askAboutLostCode = (text: string, choices: readonly string[]): Promise<number | undefined> =>
+    pickTypedMeaning(
+      choices.map(choice => [text, translate._(choice)]),
+      { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
+    );
+
+  /** Asks the user whose a number is, and keeps the answer. Undefined if he closes the question. */
+  private async askForHabit(text: string, habit: NumberHabit): Promise<NumberOwner | undefined> {
+    const owner = await askForNumberOwner(text);
+    if (owner) this.keepHabit(owner, habit);
+    return owner;
+  }
+
+  /** Notes on the device for which code this user types his numbers. */
+  keepHabit(owner: NumberOwner, habit = numberHabit): void {
+    habit.set(owner);
+    // It no longer matters what he did at the beginning.
+    if (this.options.next) this.options.next.isTypedFirst = false;
+  }
+
+  /**
+   * Asks the user about a quantity that still waits for the next code, as he saves or leaves. If he wants to read that code,
+   * or closes the question, actions that wait for the answer are dropped. Does nothing if none waits. `goesOn`: the record
+   * stays open, so the quantity can go on waiting, and he is only asked if it can be the last code's.
+   */
+  askAboutNextQuantity(goesOn: boolean): void {
+    const { last, next } = this.options;
+    const quantity = next?.value.get();
+    if (!quantity || quantity === this.keptQuantity) return;
+    const text = formatNumber(quantity);
+    const canBeLast = last?.lastCodeState === 'open' || last?.lastCodeState === 'inHand';
+    if (goesOn && !canBeLast) return;
+    const otherChoices = goesOn ? ['Sonraki kod'] : ['Yok say', 'Sonraki kodu okut'];
+    const choices = [...(canBeLast ? ['Son okutulan'] : []), ...otherChoices];
+    holdActionsUntilAnswered(
+      this.askAboutLostCode(text, choices).then((at = -1) => {
+        const choice = choices[at];
+        if (choice === 'Son okutulan') this.giveNextQuantityToLast();
+        if (choice === 'Yok say') next!.value.set('');
+        return !!choice && choice !== 'Sonraki kodu okut';
+      }),
+    );
+  }
+}
