@@ -347,7 +347,10 @@ function ShelfField(p: {
   );
 }
 
-/** Asks the user whether this product, which isn't on the slip, may be dropped. */
+/**
+ * Asks the user whether the product that he is moving may be dropped. Tells him that it isn't on the slip yet or, if its
+ * quantity was being corrected, not any more.
+ */
 async function confirmDropping(movement: PendingMovement): Promise<boolean> {
   const { name, amount, line } = movement;
   const reason = hasLostStoredMovement(movement)

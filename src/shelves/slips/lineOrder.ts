@@ -20,8 +20,9 @@ interface SortField {
 
 type ProductCodeKind = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11;
 /**
- * Returns the field for one of the codes with which the company groups products. `parameterNumber`: its number in the
- * company's parameters; `kind`: 2 for the codes of kind M2.
+ * Returns the field by which lines can be sorted and filtered for one of the codes with which the company groups products,
+ * such as "Stok Grup Kodu". `parameterNumber`: how the company's parameters call it, 2 for `ozelkod2`. `kind`: which of these
+ * codes it is, 2 for the column `M2` of a product.
  */
 const productCodeField = (parameterNumber: number, kind: ProductCodeKind, label: string): SortField => ({
   code: `ozelkod${parameterNumber}`,

@@ -44,6 +44,10 @@ export class MovementInput {
     const isComplete = !isTransfer(this.header) || (!!this.shelf.get() && this.isTargetScanned);
     return isComplete ? this.pendingMovement.get()?.shelf : undefined;
   }
+  /** Whether the pending movement only has to be confirmed by another scan of its shelf. */
+  get areShelvesChosen(): boolean {
+    return this.confirmingShelfKey !== undefined;
+  }
 
   /**
    * Returns what a shelf that was scanned in a transfer is: the one that the product leaves ('shelf'), or the one that
@@ -184,7 +188,7 @@ export class MovementInput {
     this.pendingMovement.set(undefined);
   }
 
-  /** Sets `problem`, with a sound, and makes these changes to the pending movement. */
+  /** Sets `problem`, with a sound, and makes these changes to the pending movement, if there is one. */
   showProblem(problem: string, changes: Partial<PendingMovement> = {}): void {
     void playErrorSound();
     const movement = this.pendingMovement.get();

@@ -13,8 +13,6 @@ import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcod
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { canBeLabel } from '@/framework/barcode/weightBarcodes';
 import { Draft } from '@/framework/drafts/draft';
-import { playErrorSound } from '@/platform/sound';
-import { askUser } from '@/ui/dialogs/dialogs';
 import { MovementInput } from './movementInput';
 import { MovementSender } from './movementSender';
 import {
@@ -29,6 +27,7 @@ import {
   serialOrLotHint,
 } from './pendingMovement';
 import { RemainingLines } from './remainingLines';
+import { ScannedShelves } from './scannedShelves';
 import { hasDocuments, isTransfer, type SlipHeader } from './slipHeader';
 import { type CodeKind, isScalesLabel, SlipLookups } from './slipLookups';
 
@@ -64,6 +63,7 @@ export class MovementRecorder {
   private readonly lookups: SlipLookups;
   readonly input: MovementInput;
   readonly sender: MovementSender;
+  private readonly shelves: ScannedShelves;
   /** Scanned codes that aren't dealt with yet, and the log of what was added. */
   readonly scans = new ScanQueue<CodeKind>(async (kind, [entry], id) => {
     const result = await this.applyCode(kind, entry!, id).catch((error: Error) => error.message);
@@ -73,16 +73,6 @@ export class MovementRecorder {
     return { reason: this.calls.isClosed ? '' : result, text };
   }, true);
   private draft?: Draft<MovementDraft>;
-  /**
-   * Id of the product's code that was scanned last, if it was refused. Shelves and numbers that come after it are its own,
-   * and not those of the product in hand.
-   */
-  private refusedProductId?: number;
-  /**
-   * What the user has said to be the next product's: this shelf, which confirms that product when it is scanned once more,
-   * and all that he had scanned when he was asked.
-   */
-  private declined?: { shelfKey?: Key; lastId: number };
   /** The number that the user has said to be the next product's, while he scans the shelves of the one in hand. */
   private nextProductsNumber?: string;
   /** Codes wait until the user has finished the product that he is moving. */
@@ -110,6 +100,7 @@ export class MovementRecorder {
     this.sender = new MovementSender(this.input, this.lookups, this.scans, this.remainingLines, async () =>
       this.draft?.waitUntilWritten(),
     );
+    this.shelves = new ScannedShelves(header, this.input, this.lookups, this.scans, this.sender);
     const { pendingMovement, shelf, targetShelf, isTypingQuantity } = this.input;
     const { value: nextQuantity } = this.scans.nextQuantity;
     for (const cell of [this.scans.codes, nextQuantity, pendingMovement, shelf, targetShelf])
@@ -141,7 +132,8 @@ export class MovementRecorder {
   /**
    * Goes on with what earlier visits to this slip have left on the device: waiting codes are looked up, and the product
    * that was being moved is there again. If that had been sent without an answer, finds out whether it is on the slip,
-   * and doesn't send it again by itself. From now on all changes are stored.
+   * and doesn't send it again by itself. If the slip was closed meanwhile, that product becomes a waiting code, and all codes
+   * are refused. From now on all changes are stored.
    */
   async restoreDraft(): Promise<void> {
     const { draft, head: stored } = await Draft.resumeNewest<MovementDraft>(
@@ -218,11 +210,6 @@ export class MovementRecorder {
       });
   }
 
-  /** The product that is being moved only has to be confirmed by another scan of its shelf. */
-  private get areShelvesChosen(): boolean {
-    return this.input.confirmingShelfKey !== undefined;
-  }
-
   /** Takes a quantity that the user types after a scan, for the product that he has scanned. */
   readonly typedQuantity = createQueuedQuantity(this.scans, {
     findProduct: () => {
@@ -241,10 +228,10 @@ export class MovementRecorder {
       if (isReading) return 'open';
       if (!this.input.takesQuantity) return this.scans.lastScanId ? 'done' : 'none';
       // Behind its quantity, or with all shelves chosen, the next number can be that of the next scan.
-      const isQuantityDue = this.input.pendingMovement.get()!.proposed && !this.areShelvesChosen;
+      const isQuantityDue = this.input.pendingMovement.get()!.proposed && !this.input.areShelvesChosen;
       return isQuantityDue ? 'inHand' : 'open';
     },
-    findRefusedCode: () => (this.isLastProductRefused ? this.refusedProductId : undefined),
+    findRefusedCode: () => this.shelves.refusedProductId,
     findBlockingProduct: () => {
       const movement = this.isBlocked ? this.input.pendingMovement.get() : undefined;
       return movement?.proposed ? movement.name : undefined;
@@ -262,8 +249,8 @@ export class MovementRecorder {
   });
 
   /**
-   * Returns what a code is that stands for more or less than one in the line's unit, such as a bag of 3 kg or a box of 12.
-   * Undefined if it stands for one. Throws an error with a text to show if there is no answer.
+   * Returns what a code is that stands for more or less than one in the line's unit, such as a bag of 3 kg or a box of 12,
+   * with that quantity. Undefined if it stands for one. Throws an error with a text to show if there is no answer.
    */
   private async findLabel(
     line: ShelfLine,
@@ -293,9 +280,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Returns the quantity with which a scanned product begins, in the line's unit: what the user has `typed` before the code,
-   * or the weight on a scales label. "" if there is neither, so that all that is left can be proposed. Throws an error with
-   * a text to show if there is no answer.
+   * Returns the quantity with which a scanned product begins, in the line's unit: the number `typed` before the code, for
+   * which `fetchMeantQuantity` may ask the user, or else the weight on a scales label. "" if there is neither, so that all
+   * that is left can be proposed. Throws an error with a text to show if there is no answer.
    */
   private async fetchScannedQuantity(
     line: ShelfLine,
@@ -342,12 +329,9 @@ export class MovementRecorder {
       }
       switch (codeActionFor(movement, recognised.meaning)) {
         case 'setShelf': {
-          const shelf = recognised.shelf!;
-          if (!movement) return this.applyScannedShelf(shelf);
-          if (this.isLastProductRefused && !(await this.isShelfInHand(shelf, id, movement))) return true;
-          await this.askWhichShelfIsLeft(shelf, movement);
-          if (this.input.pendingMovement.get() !== movement) continue;
-          return this.applyScannedShelf(shelf);
+          const result = await this.shelves.take(recognised.shelf!, id);
+          if (result) return result;
+          continue;
         }
         case 'addMovement':
           // A sound of its own tells the user how it went.
@@ -374,7 +358,7 @@ export class MovementRecorder {
           const amount = typed ?? (movement!.proposed ? '' : movement!.amount);
           const withCode = { ...movement!, code, lines, line, amount };
           if (await this.input.setPendingMovement(withCode, movement)) {
-            this.refusedProductId = undefined;
+            this.shelves.noteProductInHand();
             return true;
           }
           continue;
@@ -410,7 +394,7 @@ export class MovementRecorder {
       this.scans.giveToNextCode(typed);
       return true;
     }
-    const isUnclear = !proposed || this.areShelvesChosen || this.isLastProductRefused;
+    const isUnclear = !proposed || this.input.areShelvesChosen || this.shelves.refusedProductId !== undefined;
     const owner = isUnclear ? await askForNumberOwner(formatNumber(typed)) : 'last';
     if (owner === 'last') return this.typedQuantity.applyQueuedQuantity({ no: typed });
     this.scans.giveToNextCode(typed);
@@ -461,20 +445,14 @@ export class MovementRecorder {
    */
   private async waitUntilMovementIsDone(): Promise<void> {
     this.isBlocked = true;
-    await this.waitForMovement();
-    this.isBlocked = false;
-  }
-
-  /** Does what `waitUntilMovementIsDone` promises, which alone calls it. */
-  private async waitForMovement(): Promise<void> {
-    const message = this.areShelvesChosen ? SCAN_SHELF_AGAIN : SCAN_SHELF_FIRST;
+    const message = this.input.areShelvesChosen ? SCAN_SHELF_AGAIN : SCAN_SHELF_FIRST;
     if (!this.input.problem.get()) this.input.showProblem(translate._(message));
     // What was scanned before a refusal has its own shelves.
-    let lastOfferedId = this.areShelvesChosen ? this.scans.lastScanId : 0;
-    this.declined = undefined;
+    let lastOfferedId = this.input.areShelvesChosen ? this.scans.lastScanId : 0;
+    this.shelves.forgetDeclined();
     const findNewCode = () => {
       // After a refusal it can be another shelf that is right.
-      const isShelfDue = !this.areShelvesChosen || this.input.pendingMovement.get()?.was !== undefined;
+      const isShelfDue = !this.input.areShelvesChosen || this.input.pendingMovement.get()?.was !== undefined;
       const codes = isShelfDue ? this.scans.codes.get() : [];
       return codes.find(({ id, state }) => id > lastOfferedId && state === 'waiting');
     };
@@ -482,11 +460,11 @@ export class MovementRecorder {
       await this.waitUntil(
         () => !this.input.pendingMovement.get() || !!this.findConfirmingCode() || !!findNewCode(),
       );
-      if (this.calls.isClosed || !this.input.pendingMovement.get()) return;
+      if (this.calls.isClosed || !this.input.pendingMovement.get()) break;
       const newCode = findNewCode();
       if (newCode) {
         lastOfferedId = newCode.id;
-        await this.offerWaitingShelf(newCode);
+        await this.shelves.offer(newCode);
         continue;
       }
       const confirmingCode = this.findConfirmingCode();
@@ -502,65 +480,7 @@ export class MovementRecorder {
       // chosen.
       if (isTransfer(this.header) && !this.input.pendingMovement.get()) this.input.shelf.set(undefined);
     }
-  }
-
-  /** If a waiting code is a shelf, asks the user whether it is the one that the product in hand lacks, and chooses it then. */
-  private async offerWaitingShelf({ id, entry }: QueuedCode<CodeKind>): Promise<void> {
-    const shelf = await this.lookups.fetchShelf(String(entry.no ?? '').trim());
-    const movement = this.input.pendingMovement.get();
-    if (!shelf || typeof shelf === 'string' || !movement || movement.sent) return;
-    if (!(await this.isShelfInHand(shelf, id, movement)) || !this.input.pendingMovement.get()) return;
-    const result = this.applyScannedShelf(shelf);
-    if (result === true) this.scans.remove(id);
-    else this.input.showProblem(result);
-  }
-
-  /**
-   * Asks the user whether a shelf that was scanned behind another product's code is meant for the product in hand all the
-   * same. Without a question returns false if the product doesn't lie there, or the shelf is part of what he has declined
-   * before. `id`: of the shelf's code.
-   */
-  private async isShelfInHand(shelf: ChosenShelf, id: number, movement: PendingMovement): Promise<boolean> {
-    const { shelfKey, lastId = 0 } = this.declined ?? {};
-    const isElsewhere =
-      !isTransfer(this.header) && movement.held?.every(one => !sameKey(one._key, shelf._key));
-    if (id <= lastId || isElsewhere) return false;
-    if (sameKey(shelfKey, shelf._key)) {
-      this.declined = undefined;
-      return false;
-    }
-    const { lastScanId } = this.scans;
-    void playErrorSound();
-    const answer = await askUser({
-      type: 'Warning',
-      title: 'Raf Yeri',
-      text: `${shelf.kod}: ${movement.name} ${translate._('için mi?')}`,
-      choices: ['Sonraki ürün', 'Bu ürün'],
-    });
-    const isInHand = answer === 'Bu ürün';
-    if (isInHand) this.refusedProductId = undefined;
-    this.declined = isInHand ? undefined : { shelfKey: shelf._key, lastId: lastScanId };
-    return isInHand;
-  }
-
-  /**
-   * In a transfer a third shelf can correct the one that the product leaves or the one that it goes to. If the product lies
-   * on both of those, only the user knows: asks him, and makes his answer the one that it leaves.
-   */
-  private async askWhichShelfIsLeft(third: ChosenShelf, { name, held }: PendingMovement): Promise<void> {
-    const { shelf, targetShelf } = this.input;
-    const [first, second] = [shelf.get(), targetShelf.get()];
-    const isThird = isTransfer(this.header) && this.areShelvesChosen && !sameKey(first?._key, third._key);
-    if (!isThird || !held?.some(one => sameKey(one._key, second?._key))) return;
-    const choices = [first!.kod, second!.kod] as const;
-    void playErrorSound();
-    const answer = await askUser({
-      type: 'Warning',
-      title: 'Alınacak Raf',
-      text: `${name}: ${translate._('hangi raftan alındı?')}`,
-      choices,
-    });
-    if (answer === second!.kod) shelf.set(second);
+    this.isBlocked = false;
   }
 
   /**
@@ -627,34 +547,20 @@ export class MovementRecorder {
     if (typeof shelf === 'string') return this.refuseProduct(shelf, id);
     if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== picked) return undefined;
     if (shelf && typed) this.scans.giveToNextCode(typed);
-    if (shelf) return this.leavesOutShelves || this.applyScannedShelf(shelf);
+    if (shelf) return this.shelves.take(shelf, id);
     const serialOrLotKind = kind === 'barkod' && KIND_BY_TRACKING[previousMovement?.line.takip ?? ''];
     if (!rows.length && serialOrLotKind)
       return this.startMovementByCode(serialOrLotKind, code, id, typed, picked);
     if (!rows.length) return this.refuseProduct(translate._(NOT_FOUND), id);
-    this.refusedProductId = undefined;
+    this.shelves.noteProductInHand();
     this.nextProductsNumber = undefined;
     return (await this.startMovement(code, rows, kind, typed, picked)) || undefined;
   }
 
-  /** Notes that the product with this code was refused, and returns the reason. */
+  /** Returns the reason, after noting that this code's product was refused. Shows nothing. `id`: of the queued code. */
   private refuseProduct(reason: string, id: number): string {
-    this.refusedProductId = id;
-    this.declined = undefined;
-    if (this.leavesOutShelves) this.input.shelf.set(undefined);
+    this.shelves.noteRefusedProduct(id);
     return reason;
-  }
-
-  /** False also if the user has removed its code. */
-  private get isLastProductRefused(): boolean {
-    return this.refusedProductId !== undefined && this.scans.hasFailed(this.refusedProductId);
-  }
-
-  /** In a transfer without a product in hand the shelves of a refused product aren't those of the next one. */
-  private get leavesOutShelves(): boolean {
-    return (
-      isTransfer(this.header) && this.refusedProductId !== undefined && !this.input.pendingMovement.get()
-    );
   }
 
   /**
@@ -665,35 +571,6 @@ export class MovementRecorder {
     const answer = await this.lookups.fetchProducts(kind, code);
     if (answer.state === 'refused') return failureReason(answer);
     return answer.state === 'done' && !answer.reply.result?.length ? translate._(NOT_FOUND) : undefined;
-  }
-
-  /**
-   * Chooses a scanned shelf for the product that the user is moving, or for the next one; in transfers as the shelf
-   * that it leaves or goes to, whichever fits. Returns true, or why the shelf is refused, as a text to show.
-   */
-  private applyScannedShelf(shelf: ChosenShelf): true | string {
-    const role = isTransfer(this.header) ? this.input.shelfRoleOf(shelf) : 'shelf';
-    if (role === 'repeated') {
-      this.input.shelf.set(undefined);
-      return true;
-    }
-    const previousShelf = this.input.shelf.get();
-    const problem = this.input.setShelf(shelf, role);
-    if (problem) return problem;
-    // A shelf that fits replaces those that were refused.
-    for (const { id, entry } of this.scans.failedCodes)
-      if (this.lookups.findKnownShelf(entry.no)) this.scans.remove(id);
-    const movement = this.input.pendingMovement.get();
-    // Products from another shelf may go to another one, too.
-    const isSameShelf = movement && sameKey(previousShelf?._key, shelf._key);
-    const keepsTarget = role === 'shelf' && this.input.isTargetScanned;
-    if (role === 'shelf' && !isSameShelf && !keepsTarget) this.input.targetShelf.set(undefined);
-    if (!movement) return true;
-    const lastShelf = keepsTarget ? movement.shelf : shelf._key;
-    this.input.pendingMovement.set({ ...movement, shelf: lastShelf, was: undefined });
-    // Fetched ahead: when the shelf is scanned once more, this is needed at once.
-    void this.sender.fetchSumBefore();
-    return true;
   }
 
   /**
@@ -734,7 +611,7 @@ export class MovementRecorder {
    * Makes a line that the user has picked from a list the pending movement, for products whose label can't be scanned.
    * If the pending product can be for this line, it is, and stays. Another one, unless it was only picked, too, is
    * replaced only if `confirmDropping`, which asks the user, returns true; never while nobody knows whether it is on the
-   * slip.
+   * slip. All that is left of the line is proposed as its quantity.
    */
   async pickLine(
     line: ShelfLine,
@@ -746,7 +623,7 @@ export class MovementRecorder {
     if (movement?.lines.some(one => sameKey(one._key_kalem, line._key_kalem)))
       return this.input.switchToLine(line._key_kalem);
     if (movement && !isOnlyPicked(movement) && !(await confirmDropping(movement))) return;
-    this.refusedProductId = undefined;
+    this.shelves.noteProductInHand();
     const picked = { code: '', lines: [line], line, name: '', amount: '' };
     if (!(await this.input.setPendingMovement(picked, movement))) return this.pickLine(line, confirmDropping);
   }

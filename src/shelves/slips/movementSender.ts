@@ -43,7 +43,7 @@ interface AddedMovement {
 
 /**
  * Recognises the stored movement that an entry of the scan log is about by its key or, if that isn't known, by product,
- * shelf and quantity.
+ * shelf and quantity: of two lots it can be either.
  */
 function isMovementOfEntry({ of, detail, amount }: ScanLogEntry, movement: ShelfMovement): boolean {
   const added = of as AddedMovement | undefined;

@@ -453,8 +453,8 @@ export class OpenShelfSlip {
   }
 
   /**
-   * Puts the next free number into the slip's header if the proposed one is taken by now. Returns false, and changes
-   * nothing, if it isn't taken, the user has typed it himself, or there is no answer.
+   * Puts the next free number into the slip's header if the proposed one is taken by now. Returns true if the slip can be
+   * sent with it. Returns false, and changes nothing, if it isn't taken, the user has typed it himself, or there is no answer.
    */
   private async drawNextNumber(): Promise<boolean> {
     const { fisno } = this.header.get();

@@ -80,6 +80,7 @@ const lacksSerialOrLot = ({ line, code }: Pick<PendingMovement, 'line' | 'code'>
  * What is still missing until the movement can be added. 'pickedFromList': its product wasn't scanned yet. 'hasShelf':
  * its shelf was scanned. 'sent': from the moment when it is sent until it is known to be stored or not.
  */
+/** What the user has to do next for the product that he is moving; `sent`: wait until it is clear whether it is on the slip. */
 type MovementState = 'none' | 'pickedFromList' | 'lacksSerialOrLot' | 'lacksShelf' | 'hasShelf' | 'sent';
 
 function movementStateOf(movement: PendingMovement | undefined): MovementState {
