@@ -171,38 +171,31 @@ export async function confirmCorrectedLot(
   return !held?.lt(quantity) || confirmLots(app, [describeShortage(no, held, quantity, mainUnitName(line))]);
 }
 
+/** A line that can take lots. */
+interface LineForLots {
+  id: LineId;
+  name: string;
+  unit: string;
+  product: unknown;
+  /** How much of it has no lot yet. */
+  lacking: Big;
+  /** Its quantity comes from lots that were scanned one by one, and each is one more. */
+  isCounted: boolean;
+}
+
 /**
- * Sets `miktar` of those lots in `entries` that have none: what the user has typed since they were read, else as much as
- * the product's line still lacks lots for, but no more than the warehouse holds. That is asked from the server; if it
- * doesn't answer, `uncheckedLotWarnings` tells the user before the save. Asks him before a full line grows, a lot gives
- * more than the warehouse holds, or `line` gets smaller; unless he agrees, changes nothing and returns undefined. Returns
- * the line that a single lot belongs to. The caller sends the lots.
+ * Shares out what the lines lack among scanned lots, and takes it off their `lacking`. A lot without `miktar` gets all that
+ * its product's line lacks, but no more than the warehouse holds. `found`: what `fetchLots` says of each lot; `line`: the only
+ * one that can take them. Returns the quantity of each lot, a text for each about which the user has to be asked first, and
+ * the line to which the last one belongs. Sends nothing.
  */
-export async function fillLotQuantities(
-  { session, app, sourceWarehouse, quantityTypedFor }: EditContext,
-  entries: Row[],
-  line?: LineId,
-): Promise<{ line?: LineId } | undefined> {
-  const lots = entries.filter(({ turu, miktar }) => turu === 'L' && !toBigOrZero(miktar).lt(0));
-  if (!lots.length) return { line };
-  const lines = [...session.linesById()]
-    .filter(([id, one]) => (line === undefined ? productOrServiceOf(one).takip === 'L' : id === line))
-    .map(([id, one]) => ({
-      id,
-      row: one,
-      name: lineName(one),
-      unit: mainUnitName(one),
-      product: keyOf(productOrServiceOf(one)),
-      lacking: quantityLackingLots(session, id, one),
-      /** Its quantity comes from lots that were scanned one by one, and each is one more. */
-      isCounted: line === undefined && !findNote(session, id, one),
-    }));
-  // Lines can leave from another warehouse than their document.
-  const warehouse = sourceWarehouse?.((lines.find(({ lacking }) => lacking.gt(0)) ?? lines[0])?.row);
-  const isTyped = lots.every(({ miktar }) => miktar !== undefined);
-  const isLookedUp = !!warehouse || (line === undefined && !isTyped && lines.length > 0);
-  const found = await Promise.all(lots.map(({ no }) => (isLookedUp ? fetchLots(app, no, warehouse) : [])));
-  for (const lot of lots) lot.miktar = quantityTypedFor?.(lot) ?? lot.miktar;
+function shareOutLots(
+  session: EditingSession,
+  lots: readonly Row[],
+  found: readonly Awaited<ReturnType<typeof fetchLots>>[],
+  lines: readonly LineForLots[],
+  line: LineId | undefined,
+): { quantities: Map<Row, string>; doubts: string[]; lineOfLot?: LineId } {
   const quantities = new Map<Row, string>();
   const doubts: string[] = [];
   let lineOfLot = line;
@@ -228,6 +221,43 @@ export async function fillLotQuantities(
     if (lacking) lineOfLot = target!.id;
     if (target) target.lacking = target.lacking.minus(quantity);
   }
+  return { quantities, doubts, lineOfLot };
+}
+
+/**
+ * Sets `miktar` of those lots in `entries` that have none: what the user has typed since they were read, else their share
+ * of what is lacking, see `shareOutLots`. What the warehouse holds is asked from the server; if it doesn't answer,
+ * `uncheckedLotWarnings` tells the user before the save. Asks him before a full line grows, a lot gives more than the
+ * warehouse holds, or `line` gets smaller; unless he agrees, changes nothing and returns undefined. Returns the line that a
+ * single lot belongs to. The caller sends the lots.
+ */
+export async function fillLotQuantities(
+  { session, app, sourceWarehouse, quantityTypedFor }: EditContext,
+  entries: Row[],
+  line?: LineId,
+): Promise<{ line?: LineId } | undefined> {
+  const lots = entries.filter(({ turu, miktar }) => turu === 'L' && !toBigOrZero(miktar).lt(0));
+  if (!lots.length) return { line };
+  const rows = [...session.linesById()].filter(([id, one]) =>
+    line === undefined ? productOrServiceOf(one).takip === 'L' : id === line,
+  );
+  const lines = rows.map(
+    ([id, one]): LineForLots => ({
+      id,
+      name: lineName(one),
+      unit: mainUnitName(one),
+      product: keyOf(productOrServiceOf(one)),
+      lacking: quantityLackingLots(session, id, one),
+      isCounted: line === undefined && !findNote(session, id, one),
+    }),
+  );
+  // Lines can leave from another warehouse than their document.
+  const warehouse = sourceWarehouse?.((rows.find((_, at) => lines[at]!.lacking.gt(0)) ?? rows[0])?.[1]);
+  const isTyped = lots.every(({ miktar }) => miktar !== undefined);
+  const isLookedUp = !!warehouse || (line === undefined && !isTyped && lines.length > 0);
+  const found = await Promise.all(lots.map(({ no }) => (isLookedUp ? fetchLots(app, no, warehouse) : [])));
+  for (const lot of lots) lot.miktar = quantityTypedFor?.(lot) ?? lot.miktar;
+  const { quantities, doubts, lineOfLot } = shareOutLots(session, lots, found, lines, line);
   if (doubts.length && !(await confirmLots(app, doubts))) return undefined;
   const [smaller] = lines.filter(({ id, lacking }) => id === line && lacking.gt(0));
   if (smaller) {
