@@ -82,8 +82,9 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Deals with an input when all earlier ones are dealt with. Buttons that are pressed meanwhile wait for it, too. `text`:
-   * what the user has to enter again if the app is closed before that.
+   * Deals with an input when all earlier ones are dealt with, at once if they are. Buttons that are pressed meanwhile wait for
+   * it, too. `deal` returns undefined if it has asked nothing. `text`: what the user is told to enter again, at the next
+   * start, if the app is closed before that.
    */
   private inTurn(text: string, deal: () => Promise<boolean> | undefined): void {
     let forget: (() => void) | undefined;
@@ -113,7 +114,10 @@ export class CodeInput implements KeyListener {
     this.showText(text);
   }
 
-  /** Returns a number with the digits before it that were typed into the field that this one has replaced. */
+  /**
+   * Returns a number with the digits before it, if these were typed less than two seconds ago, into a field that this one has
+   * replaced.
+   */
   private joinCutNumber(text: string): string {
     const cut = cutNumber;
     const isRecent = cut && performance.now() - cut.cutAt < NUMBER_END_MS;

@@ -213,7 +213,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   /**
    * Runs `add`, which adds goods that the user has chosen without a scan, after the codes before them, and returns its
    * result. They count as a code that is read now: a quantity typed from now on belongs to the last entry that `add`
-   * writes into the log. `entry`: what is shown until then. `add` gets the time of this call.
+   * writes into the log. `entry`: what is shown until then. `add` gets the time of this call;
+   * its error comes back from here.
    */
   async addWithoutScan<T>(kind: Kind, entry: ScanEntry, add: (chosenAt: number) => Promise<T>): Promise<T> {
     const id = nextTimestamp();

@@ -156,6 +156,7 @@ export class TypedNumbers {
     return (await this.give({ text: texts[at]!, hasReturnKey: true })) !== false;
   }
 
+  /** Sets the last or the next code's quantity, in place of the present one. `quantity`: the typed one with a decimal point. */
   private giveTo(owner: NumberOwner, typed: TypedText, quantity: string): void {
     const { reopened, given } = this;
     const { last, next } = this.options;
@@ -171,8 +172,8 @@ export class TypedNumbers {
   }
 
   /**
-   * Call it when the newest number stands in the field again: what is typed there now belongs to the same code, and replaces
-   * the number once it is given. Until then that counts on.
+   * Call it when the newest number stands in the field again: what is typed there now belongs to the same code. If the number
+   * counts already, it does so until it is replaced; if it was still waiting for its turn or the server, it is dropped.
    */
   reopenNewest(): void {
     if (this.pending) this.pending.isWithdrawn = true;
@@ -209,7 +210,8 @@ export class TypedNumbers {
 
   /**
    * Gives a quantity that was entered in the field "Miktar" to the last code, if that is the user's habit there. If only he
-   * knows, asks him, and returns a promise of true. Else it stays there, and waits for the next code.
+   * knows, asks him, and returns a promise of true. If it isn't, or he closes the question, it stays there, and waits for
+   * the next code.
    */
   giveEnteredQuantity(): Promise<boolean> | undefined {
     const { last, next } = this.options;

@@ -217,9 +217,9 @@ export class SlipLookups {
   }
 
   /**
-   * Fetches the shelves of the slip's warehouse that a product lies on, or one serial or lot of it (`serilot`). With
-   * their quantities, but not for a serial or lot. [] if it lies on none. Undefined without an answer, which the user isn't told: then
-   * he can choose any shelf.
+   * Fetches the shelves of the slip's warehouse that a product lies on, or one serial or lot of it (`serilot`). With its
+   * quantity there, but not for a serial or lot. [] if it lies on none. Undefined without an answer, which the user isn't
+   * told: then he can choose any shelf.
    */
   async fetchShelvesWithProduct(line: ShelfLine, serilot: string): Promise<PendingMovement['held']> {
     const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = line;
