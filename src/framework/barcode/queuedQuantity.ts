@@ -20,8 +20,11 @@ interface QueuedQuantity extends LastCode {
 /** A scanned product whose quantity can be typed, until it is dealt with. */
 interface ProductInHand {
   name: string;
-  /** Returns a function that takes the quantity back, or the text to show if it can't be set. */
-  setQuantity: (quantity: string) => (() => void) | string;
+  /**
+   * Returns a function that takes the quantity back, or the text to show if it can't be set. `typed`: the number that the
+   * user has typed, which can count labels.
+   */
+  setQuantity: (quantity: string, typed: string) => (() => void) | string;
   /**
    * Returns the product's label if that has a weight or quantity in itself. The promise can reject, with a text to show, if
    * the server has to tell and doesn't answer.
@@ -71,7 +74,7 @@ export function createQueuedQuantity(
     const label = found && (await found);
     const meant = label ? await queue.labelQuantities.askForQuantity(label, typed) : typed;
     if (meant === undefined) return true;
-    const result = product.setQuantity(meant);
+    const result = product.setQuantity(meant, typed);
     if (typeof result === 'string') return result;
     takeBackLast = result;
     return true;

@@ -105,7 +105,8 @@ export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
 /** Shows the pending movement with its button, or the scan log and what is left to be fetched. */
 function MovementPage({ recorder, movement }: { recorder: MovementRecorder; movement?: PendingMovement }) {
   const problem = useObservable(recorder.input.problem);
-  const isAdding = movement?.sent === 'now';
+  const isPressed = useObservable(recorder.scans.codes, () => recorder.isButtonPressed);
+  const isAdding = movement?.sent === 'now' || isPressed;
   const isUnsure = movement?.sent === 'unheard';
   const movementId = movement && `${movement.code} ${keyText(movement.line._key_kalem)}`;
   // This button may just have added the movement before: a second tap was meant for that one.
@@ -176,7 +177,7 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
 /** Adds the pending movement. Before that asks whether a number that waits for its code is this product's. */
 async function addByHand(recorder: MovementRecorder): Promise<void> {
   enterTypedCode({ goesOn: true });
-  if (await waitForNumberAnswer()) await recorder.sender.addMovement({ isByUser: true });
+  if (await waitForNumberAnswer()) recorder.addByButton();
 }
 
 /** Shows on the button what it will add: quantity and shelves, such as "5 → A-01 → B-02". */

@@ -1,6 +1,7 @@
 import type { Row } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
+import { numberHabit } from '@/framework/barcode/numberOwner';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { answeringNumbers } from '@/framework/barcode/testing';
 import { layers } from '@/ui/dialogs/layers';
@@ -236,6 +237,36 @@ test('a shelf that is read while a quantity is being typed waits for it', async 
   expect(booked.map(({ miktar }) => miktar)).toEqual(['12']);
   expect(recorder.input.pendingMovement.get()?.code).toBe('u2');
 });
+
+test.each<[what: string, codes: string[], booked: string[], inHand: string | undefined]>([
+  ['the shelf that was read before it', ['B', 'button'], ['u3 B'], undefined],
+  ['the quantity that was typed before it', ['B', '12', 'button'], ['u3 B 12'], undefined],
+  ['goods that are on their shelf by then', ['B', 'B', 'button', 'u4'], ['u3 B'], 'u4'],
+  ['goods in hand while others wait', ['u4', 'button'], ['u3 A'], 'u4'],
+  ['the goods before others that have come in hand by then', ['B', 'B', 'u4', 'button'], ['u3 B'], 'u4'],
+])(
+  'a press of the button doesn’t overtake what a slow network has left unanswered: %s',
+  async (_, inputs, there, inHand) => {
+    const { work: recorder, read, booked } = hall();
+    await read('u1', 'A', 'A', 'u3');
+    const { transport } = recorder.calls;
+    const { send } = transport;
+    transport.send = async (method, args) => {
+      await new Promise(resolve => setTimeout(resolve, 10));
+      return send(method, args);
+    };
+    for (const input of inputs)
+      if (input === 'button') void recorder.addByButton();
+      else if (input === '12') recorder.typedQuantity.setLastQuantity(input);
+      else recorder.scans.add('barkod', { no: input });
+    await new Promise(resolve => setTimeout(resolve, 400));
+    const [, ...later] = booked.map(one =>
+      [one._key_kalem, one._key_scf_rafyeri, ...(one.miktar === '3' ? [] : [one.miktar])].join(' '),
+    );
+    expect([later, recorder.input.pendingMovement.get()?.code]).toEqual([there, inHand]);
+    expect(recorder.scans.codes.get()).toEqual([]);
+  },
+);
 
 test.each<[what: string, codes: string[], booked: string[], inHand: string | undefined]>([
   ['is made up for later', ['u1', 'A', 'u2', 'A'], ['u1 A'], 'u2'],
@@ -511,6 +542,49 @@ test.each([
   await read(...after, 'A', 'A');
   expect(booked).toMatchObject([{ serilot: 'PEY-6', miktar: '24' }]);
 });
+
+test.each<[habit: 'last' | 'next', answer: RegExp, booked: [code: string, quantity: string][]]>([
+  [
+    'next',
+    /5 Sonraki kod/,
+    [
+      ['u1', '3'],
+      ['u4', '5'],
+    ],
+  ],
+  [
+    'next',
+    /^5 u1/,
+    [
+      ['u1', '5'],
+      ['u4', '3'],
+    ],
+  ],
+  // He types his numbers after the codes.
+  [
+    'last',
+    /5 Sonraki kod/,
+    [
+      ['u1', '5'],
+      ['u4', '3'],
+    ],
+  ],
+])(
+  'a number between goods whose shelf was forgotten and the next ones: %s, %s',
+  async (habit, answer, expected) => {
+    numberHabit.set(habit);
+    const { work: recorder, read, booked } = hall();
+    await read('u1');
+    recorder.input.pendingMovement.set({ ...recorder.input.pendingMovement.get()!, name: 'u1' });
+    recorder.typedQuantity.setLastQuantity('5');
+    await read('u4');
+    await answeringNumbers(answer, new Promise(resolve => setTimeout(resolve, 100)));
+    await read('A');
+    await answeringNumbers(/Bu ürün/, new Promise(resolve => setTimeout(resolve, 100)));
+    await read('A', 'A', 'A');
+    expect(booked.map(one => [one._key_kalem, one.miktar])).toEqual(expected);
+  },
+);
 
 test('a shelf that is read while a stock is being booked is for the next one', async () => {
   const slow = () => new Promise<CallOutcome>(resolve => setTimeout(() => resolve(done()), 10));

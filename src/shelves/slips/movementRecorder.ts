@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { failureReason } from '@/core/webservice';
 import { fetchProductText, LOOKUP_TIMEOUT_MS } from '@/framework/barcode/codeReadings';
 import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
-import { askForNumberOwner } from '@/framework/barcode/numberOwner';
+import { askForNumberOwner, numberHabit } from '@/framework/barcode/numberOwner';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
@@ -38,6 +38,8 @@ const EXCEEDS_LINE = 'Belge kaleminde bu kadar yok. Başka kalem içinse önce r
 
 /** The kind of code that a tracked product has, by `takip`. */
 const KIND_BY_TRACKING: Record<string, CodeKind> = { S: 'seri', L: 'lot' };
+
+const productOf = ({ line }: PendingMovement): string => keyText(line._key_scf_stokkart);
 
 /** What the device stores until it is on the slip. The fields keep their names, as old drafts have them. */
 interface MovementDraft {
@@ -75,6 +77,8 @@ export class MovementRecorder {
   private draft?: Draft<MovementDraft>;
   /** The number that the user has said to be the next product's, while he scans the shelves of the one in hand. */
   private nextProductsNumber?: string;
+  /** The number that was typed last for the product in hand, as long as no shelf has followed it. */
+  private numberInHand?: { typed: string; takeBack: () => void };
   /** Codes wait until the user has finished the product that he is moving. */
   private isBlocked = false;
   /** Makes `waitUntil` look again. */
@@ -218,7 +222,11 @@ export class MovementRecorder {
       return (
         line && {
           name,
-          setQuantity: quantity => this.input.setTypedQuantity(quantity),
+          setQuantity: (quantity, typed) => {
+            const result = this.input.setTypedQuantity(quantity);
+            if (typeof result !== 'string') this.numberInHand = { typed, takeBack: result };
+            return result;
+          },
           findLabel: () => (canHaveLabel ? this.findLabel(line, barcode, 'barkod') : undefined),
         }
       );
@@ -297,6 +305,29 @@ export class MovementRecorder {
   }
 
   /**
+   * Call it when the user has pressed the button that adds the product in hand. What he has scanned or typed before has its
+   * turn first, as the product's shelf can be among it. Once another product is in hand, the press no longer counts.
+   */
+  addByButton(): void {
+    const movement = this.input.pendingMovement.get();
+    const isReading = this.scans.codes.get().some(({ state }) => state !== 'failed');
+    if (movement && isReading)
+      this.scans.add('ekle', { no: translate._('İşleme Ekle'), product: productOf(movement) });
+    else void this.sender.addMovement({ isByUser: true });
+  }
+
+  /** Whether the button was pressed for the product in hand, and earlier scans have their turn first. */
+  get isButtonPressed(): boolean {
+    return this.scans.codes.get().some(this.isButtonPress);
+  }
+
+  /** Returns whether an entry is a press of the button that is meant for the product in hand. */
+  private isButtonPress = ({ kind, entry }: Pick<QueuedCode, 'kind' | 'entry'>): boolean => {
+    const movement = this.input.pendingMovement.get();
+    return kind === 'ekle' && !!movement && entry.product === productOf(movement);
+  };
+
+  /**
    * Does what a scanned code stands for, when it is its turn: starts a movement, counts one more piece, chooses a
    * shelf, or adds the pending movement without waiting for the answer. If another product has to be finished first,
    * tells the user and waits. Returns true, or why the code is refused, as a text that the queue shows; "" if the
@@ -316,6 +347,10 @@ export class MovementRecorder {
       );
       if (this.calls.isClosed) return '';
       const movement = this.input.pendingMovement.get();
+      if (kind === 'ekle') {
+        if (this.isButtonPress({ kind, entry })) void this.sender.addMovement({ isByUser: true });
+        return true;
+      }
       if (kind === QUANTITY_KIND) return this.typedQuantity.applyQueuedQuantity(entry);
       const recognised = await this.recogniseCode(kind, code, movement);
       if (typeof recognised === 'string') return recognised;
@@ -329,6 +364,7 @@ export class MovementRecorder {
       }
       switch (codeActionFor(movement, recognised.meaning)) {
         case 'setShelf': {
+          this.numberInHand = undefined;
           const result = await this.shelves.take(recognised.shelf!, id);
           if (result) return result;
           continue;
@@ -375,6 +411,7 @@ export class MovementRecorder {
             !isTracked(movement!.line) &&
             (await this.findProblemOfCode(kind, code));
           if (problem) return this.refuseProduct(problem, id);
+          typed ??= await this.askForNumberInHand(movement!);
         }
       }
       previousMovement = movement;
@@ -400,6 +437,20 @@ export class MovementRecorder {
     this.scans.giveToNextCode(typed);
     if (owner) this.nextProductsNumber = typed;
     return !!owner;
+  }
+
+  /**
+   * Call it when another code follows, although the product in hand still lacks its shelf. If a number was typed between the
+   * two, and the user types his numbers before the codes, asks him for which it is. Returns it if it is the new code's; the
+   * product in hand then has its earlier quantity again.
+   */
+  private async askForNumberInHand({ name }: PendingMovement): Promise<string | undefined> {
+    const number = this.numberInHand;
+    this.numberInHand = undefined;
+    if (!number || numberHabit.get() !== 'next') return undefined;
+    if ((await askForNumberOwner(formatNumber(number.typed), name)) !== 'next') return undefined;
+    number.takeBack();
+    return number.typed;
   }
 
   /**
@@ -462,19 +513,20 @@ export class MovementRecorder {
       );
       if (this.calls.isClosed || !this.input.pendingMovement.get()) break;
       const newCode = findNewCode();
-      if (newCode) {
+      const confirmingCode = this.findConfirmingCode();
+      const isPressed = !!confirmingCode && this.isButtonPress(confirmingCode);
+      if (newCode && !(isPressed && confirmingCode.id <= newCode.id)) {
         lastOfferedId = newCode.id;
         await this.shelves.offer(newCode);
         continue;
       }
-      const confirmingCode = this.findConfirmingCode();
       if (!confirmingCode) continue;
       this.scans.remove(confirmingCode.id);
       const { miktar } = confirmingCode.entry;
       const result = !miktar || (await this.giveNumberBeforeShelf(miktar));
       if (typeof result === 'string') this.input.showProblem(result);
       if (result !== true) continue;
-      await this.sender.addMovement();
+      await this.sender.addMovement({ isByUser: isPressed });
       lastOfferedId = this.scans.lastScanId;
       // The user may have meant this scan as the shelf that the next product leaves. The one before must not stay
       // chosen.
@@ -484,19 +536,19 @@ export class MovementRecorder {
   }
 
   /**
-   * Returns the waiting code that is the pending movement's shelf, scanned once more; it stays in the queue. Undefined
-   * if there is none, or the movement can't be added by a scan: it was sent before, its quantity has to be confirmed or
-   * is being typed.
+   * Returns what waits in the queue and adds the pending movement: a press of the button, or else its shelf, scanned once
+   * more. It stays in the queue. Undefined if there is none, or the movement was sent before or its quantity is being typed;
+   * a scan also can't add one whose quantity has to be confirmed.
    */
   private findConfirmingCode(): QueuedCode<CodeKind> | undefined {
     const shelf = this.input.confirmingShelfKey;
     const { sent, was, isOdd } = this.input.pendingMovement.get() ?? {};
+    if (sent || this.input.isTypingQuantity.get()) return undefined;
+    const codes = this.scans.codes.get().filter(({ state }) => state === 'waiting');
+    const press = codes.find(this.isButtonPress);
     // After a failed try, or a question, a waiting shelf belongs to the next product.
-    if (shelf === undefined || sent || was !== undefined || isOdd || this.input.isTypingQuantity.get())
-      return undefined;
-    const isOfShelf = ({ state, entry }: QueuedCode) =>
-      state === 'waiting' && sameKey(this.lookups.findKnownShelf(entry.no)?._key, shelf);
-    return this.scans.codes.get().find(isOfShelf);
+    if (press || shelf === undefined || was !== undefined || isOdd) return press;
+    return codes.find(({ entry }) => sameKey(this.lookups.findKnownShelf(entry.no)?._key, shelf));
   }
 
   /**
@@ -554,6 +606,7 @@ export class MovementRecorder {
     if (!rows.length) return this.refuseProduct(translate._(NOT_FOUND), id);
     this.shelves.noteProductInHand();
     this.nextProductsNumber = undefined;
+    this.numberInHand = undefined;
     return (await this.startMovement(code, rows, kind, typed, picked)) || undefined;
   }
 

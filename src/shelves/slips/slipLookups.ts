@@ -19,9 +19,10 @@ import { type ChosenShelf, isTracked, type PendingMovement, type ShelfLine } fro
 import { hasDocuments, type SlipHeader } from './slipHeader';
 
 /**
- * What the user says a code is: barcode, serial, lot, product code or shelf. 'miktar' is a quantity typed after a scan.
+ * What the user says a code is: barcode, serial, lot, product code or shelf. 'miktar' is a quantity typed after a scan,
+ * 'ekle' a press of the button that adds the product in hand.
  */
-export type CodeKind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
+export type CodeKind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar' | 'ekle';
 
 const ONLY_READS = { onlyReads: true } as const;
 /** Returns whether a code can have a weight in itself. */
