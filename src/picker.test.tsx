@@ -463,11 +463,9 @@ async function walk(name: string, habits: Habits, seed: number): Promise<void> {
     // Goods with more wait for his confirmation, and would miss their shelf.
     const sizes = place.nextCodes ? [9, 99, 999] : [9, 99, 999, 9999];
     const isDecimal = code === BAG && chance(0.3);
-    return {
-      code,
-      isDecimal,
-      digits: isSaid ? `${1 + integerBelow(pick(sizes))}${isDecimal ? ',5' : ''}` : '',
-    };
+    const digits = isSaid ? `${1 + integerBelow(pick(sizes))}${isDecimal ? ',5' : ''}` : '';
+    // Of a number that is also a shelf's he couldn't say below which he means.
+    return { code, isDecimal, digits: isCode(digits) ? '' : digits };
   };
   const goods = Array.from({ length: 4 + integerBelow(5) }, takeGoods);
   let isTypedAhead = false;

@@ -109,10 +109,11 @@ export function isRetailBarcode(text: string): boolean {
 }
 
 /**
- * Returns whether a typed text can be a quantity: up to 5 digits and 4 decimals, also with a minus. Anything longer is
- * rather a code.
+ * Returns whether a typed text can be a quantity: up to 5 digits and 4 decimals, also with a minus or as ",75". Anything
+ * longer is rather a code.
  */
-export const looksLikeQuantity = (text: string): boolean => /^-?\d{1,5}([.,]\d{0,4})?$/.test(text);
+export const looksLikeQuantity = (text: string): boolean =>
+  /^-?(\d{1,5}([.,]\d{0,4})?|[.,]\d{1,4})$/.test(text);
 
 /**
  * Finds a barcode that a scanner has typed into a quantity field, and the quantity typed before it: "58690123456789" is

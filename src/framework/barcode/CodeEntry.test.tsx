@@ -147,6 +147,16 @@ test.each<Case>([
     [TEA, '= 1', '= 1.485'],
   ],
   [
+    'but behind a number with the return key, or none, it is a number without its zero',
+    [
+      [`${TEA}\n`, SCANNER],
+      [',75\n', HAND],
+      ['3\n', HAND],
+      [',5\n', HAND],
+    ],
+    [TEA, '= 0.75', '= 3', '= 0.5'],
+  ],
+  [
     'a pressed button ends it',
     [
       [`${TEA}\n`, SCANNER],
@@ -690,12 +700,23 @@ test('nothing goes out with a wrong quantity: what was typed stands there until 
   expect(log).toEqual([`8 × ${RICE}`]);
 });
 
-test('"1.250" behind a scan is asked about, and the next code waits for the answer', async () => {
-  data.parameters = { '32767.sis.ondalik.miktar': 3 };
-  await press(`${TEA}\n`, SCANNER);
-  await press('1.250', HAND);
-  await press(`${RICE}\n`, SCANNER);
-  expect(log).toEqual([TEA]);
-  await answer('1 250 Tam sayı');
-  expect(log).toEqual([TEA, '= 1250', RICE]);
-});
+test.each<[typed: string, decimals: number, answer: string | undefined, quantity: string]>([
+  ['1.250', 3, '1 250 Tam sayı', '1250'],
+  // As scales write one kilogram.
+  ['1.000', 2, '1 Küsuratlı', '1.000'],
+  ['1.255', 2, undefined, '1255'],
+  ['1.000', 0, undefined, '1000'],
+])(
+  '"%s" with %i decimals is asked about if it can mean two quantities, and the next code waits for the answer',
+  async (typed, decimals, said, quantity) => {
+    data.parameters = { '32767.sis.ondalik.miktar': decimals };
+    await press(`${TEA}\n`, SCANNER);
+    await press(typed, HAND);
+    await press(`${RICE}\n`, SCANNER);
+    if (said) {
+      expect(log).toEqual([TEA]);
+      await answer(said);
+    }
+    expect(log).toEqual([TEA, `= ${quantity}`, RICE]);
+  },
+);

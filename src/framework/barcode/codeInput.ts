@@ -136,9 +136,10 @@ export class CodeInput implements KeyListener {
     editedField.noteFinished();
     const { numbers } = this;
     const { isKeyboardOpen } = this.options;
-    // Only the rest of a number can begin with its decimal mark.
-    if (isByHand && !isKeyboardOpen && /^[.,]\d*$/.test(text) && /^\d+$/.test(numbers.newestText)) {
-      this.reopenNumber(numbers.newestText + text);
+    const { text: newestText = '', hasReturnKey } = numbers.newest ?? {};
+    // Behind a number that only a pause has ended, a decimal mark goes on with it.
+    if (isByHand && !isKeyboardOpen && !hasReturnKey && /^[.,]\d*$/.test(text) && /^\d+$/.test(newestText)) {
+      this.reopenNumber(newestText + text);
       return;
     }
     if (isByHand && numbers.ownerOf(text)) text = this.joinCutNumber(text);
@@ -155,8 +156,8 @@ export class CodeInput implements KeyListener {
 
   /** Shows the newest number once more, without its last digit, as if it hadn't ended. */
   onBackspaceWhenEmpty(): void {
-    const { newestText } = this.numbers;
-    if (newestText) this.reopenNumber(newestText.slice(0, -1));
+    const { newest } = this.numbers;
+    if (newest) this.reopenNumber(newest.text.slice(0, -1));
   }
 
   /** Puts the newest number into the field again, with this text, so that the user can go on typing it. */

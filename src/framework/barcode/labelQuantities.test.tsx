@@ -90,7 +90,22 @@ describe.each(Object.entries(places))('%s', (_, open) => {
     await scan(BAG, '4');
     await answer('12 4 × 3 kg');
     await scan(BAG, '2.8');
-    expect(counted).toEqual([2.8, 12, 2.8]);
+    await scan(BAG, '2.000');
+    expect(counted).toEqual([2.8, 12, 2.8, 2]);
+  });
+
+  test('whoever weighs an opened bag and then counts full ones is asked again, as more than a bag holds can’t be its weight', async () => {
+    const { counted, scan, settle } = start();
+    await scan(BAG, '2');
+    await answer('2 kg');
+    await settle();
+    await scan(BAG, '5');
+    await answer('15 5 × 3 kg');
+    await settle();
+    await scan(BAG, '2');
+    await answer('2 kg');
+    await settle();
+    expect(counted).toEqual([2, 15, 2]);
   });
 
   test('whoever leaves the question has counted the one label', async () => {

@@ -33,23 +33,27 @@ export function findQuantityInLabel(
  * Knows whether a number that is typed after a label with a quantity in itself counts labels, or is the whole quantity.
  */
 export class LabelQuantities {
-  /** By product: whether the number counts labels. */
-  private readonly countsLabels = new Map<string, boolean>();
+  /** By product: whether a number counts labels, and whether the one that the user was asked about is above a label's quantity. */
+  private readonly answers = new Map<string, { countsLabels: boolean; isMore: boolean }>();
 
   /**
    * Returns the quantity that the user means by a typed number: for 4 after a bag of 3 kg "12", or "4" if that is the
-   * whole quantity. One with decimals always is. Asks him once for each product of the open record; presses of other
-   * buttons wait for his answer. Undefined if he closes the question.
+   * whole quantity. One with decimals always is, also "2.000". Asks him once for each product of the open record, but again
+   * if he has said that 2 kg are in an opened bag, and 5 kg can't be; presses of other buttons wait for his answer. Undefined
+   * if he closes the question.
    */
   async askForQuantity(
     { name, perLabel, unit = '', isPart }: LabelWithQuantity,
     typed: string,
   ): Promise<string | undefined> {
     const number = toBigOrZero(typed);
-    if (!number.eq(number.round())) return typed;
+    if (typed.includes('.')) return number.toFixed();
     const quantity = number.times(perLabel).toFixed();
     if (isPart) return quantity;
-    if (quantity !== typed && !this.countsLabels.has(name)) {
+    const isMore = number.gt(perLabel);
+    const known = this.answers.get(name);
+    const isDoubtful = !!known && !known.countsLabels && isMore && !known.isMore;
+    if (quantity !== typed && (!known || isDoubtful)) {
       const answer = pickTypedMeaning(
         [
           [formatNumber(quantity), `${formatNumber(typed)} × ${formatNumber(perLabel)} ${unit}`],
@@ -60,8 +64,12 @@ export class LabelQuantities {
       holdActionsUntilAnswered(answer.then(at => at !== undefined));
       const at = await answer;
       if (at === undefined) return undefined;
-      this.countsLabels.set(name, at === 0);
+      const countsLabels = at === 0;
+      // Opened bags and full ones are mixed, so he is asked about each number.
+      if (isDoubtful && countsLabels) this.answers.delete(name);
+      else this.answers.set(name, { countsLabels, isMore });
+      return countsLabels ? quantity : typed;
     }
-    return this.countsLabels.get(name) ? quantity : typed;
+    return known?.countsLabels ? quantity : typed;
   }
 }

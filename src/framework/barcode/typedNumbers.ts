@@ -1,4 +1,4 @@
-import { decimalMark, formatNumber, looksLikeQuantity } from '@/core/numbers';
+import { decimalMark, formatNumber, looksLikeQuantity, toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { pickIntendedQuantity, pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
@@ -116,10 +116,21 @@ export class TypedNumbers {
     const { given } = this;
     if (/^0+$/.test(text) && given && !given.hasReturnKey) return this.askAboutZero(typed, given);
     const owner = this.ownerOf(text);
-    const meanings = possibleMeanings(text, this.numberRules);
+    const meanings = this.meaningsOf(text);
     if (!owner || owner === 'ask' || meanings) return this.askAndGive(typed, meanings);
     this.giveTo(owner, typed, parseLikeField(text, this.numberRules)!);
     return undefined;
+  }
+
+  /**
+   * Returns the two quantities that a number such as "1.250" can mean: 1250 or, as scales write it, 1.25. Undefined if it can
+   * mean only one, also because quantities have fewer decimals.
+   */
+  private meaningsOf(text: string): [string, string] | undefined {
+    const { decimals, decimalMark } = this.numberRules;
+    const meanings = possibleMeanings(text, { decimalMark });
+    const isRounded = meanings && !toBig(meanings[1])!.round(decimals).eq(meanings[1]);
+    return decimals > 0 && !isRounded ? meanings : undefined;
   }
 
   /**
@@ -166,9 +177,9 @@ export class TypedNumbers {
     this.reopened = undefined;
   }
 
-  /** Returns the text of the newest number, "" if a code has followed it. */
-  get newestText(): string {
-    return (this.pending ?? this.given)?.text ?? '';
+  /** The newest number; undefined if a code has followed it. */
+  get newest(): TypedText | undefined {
+    return this.pending ?? this.given;
   }
 
   /**
