@@ -260,6 +260,19 @@ test('no product is put on a shelf while another shelf’s code is being looked 
   await page.getByTestId('isleme-ekle').click();
   await expect(page.getByRole('button', { name: '1 Adet' })).toBeVisible();
   await expect(page.getByText('B-02-03', { exact: true })).toBeVisible();
+
+  // The same for a shelf that was scanned just before the button is pressed.
+  await app.scan(barcode(5));
+  const button = page.getByTestId('isleme-ekle');
+  await expect(button).toContainText('1 → B-02-03');
+  const answer = server.hold('scf_rafyeri_fisi_islem');
+  await app.scan('A-01-02');
+  await button.click();
+  await expect(button).toContainText('Ekleniyor');
+  answer();
+  await expect(page.getByText('A-01-02', { exact: true })).toBeVisible();
+  await expect(button).toHaveText('İşleme Ekle');
+  expect(server.calls('scf_rafyeri_fisi_guncelle')).toHaveLength(2);
 });
 
 test('two workers who were proposed the same slip number can both start', async ({ app }) => {

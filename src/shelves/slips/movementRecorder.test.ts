@@ -580,7 +580,9 @@ test.each<[habit: 'last' | 'next', answer: RegExp, booked: [code: string, quanti
     await read('u4');
     await answeringNumbers(answer, new Promise(resolve => setTimeout(resolve, 100)));
     await read('A');
+    expect(recorder.input.problem.get()).toMatch(/^Önce bu ürünün rafını okutun/);
     await answeringNumbers(/Bu ürün/, new Promise(resolve => setTimeout(resolve, 100)));
+    expect(recorder.input.problem.get()).toMatch(/^Önce bu ürünün rafını yeniden okutun/);
     await read('A', 'A', 'A');
     expect(booked.map(one => [one._key_kalem, one.miktar])).toEqual(expected);
   },

@@ -496,8 +496,9 @@ export class MovementRecorder {
    */
   private async waitUntilMovementIsDone(): Promise<void> {
     this.isBlocked = true;
-    const message = this.input.areShelvesChosen ? SCAN_SHELF_AGAIN : SCAN_SHELF_FIRST;
-    if (!this.input.problem.get()) this.input.showProblem(translate._(message));
+    const [shelfFirst, shelfAgain] = [translate._(SCAN_SHELF_FIRST), translate._(SCAN_SHELF_AGAIN)];
+    const { problem } = this.input;
+    if (!problem.get()) this.input.showProblem(this.input.areShelvesChosen ? shelfAgain : shelfFirst);
     // What was scanned before a refusal has its own shelves.
     let lastOfferedId = this.input.areShelvesChosen ? this.scans.lastScanId : 0;
     this.shelves.forgetDeclined();
@@ -518,6 +519,7 @@ export class MovementRecorder {
       if (newCode && !(isPressed && confirmingCode.id <= newCode.id)) {
         lastOfferedId = newCode.id;
         await this.shelves.offer(newCode);
+        if (this.input.areShelvesChosen && problem.get() === shelfFirst) problem.set(shelfAgain);
         continue;
       }
       if (!confirmingCode) continue;
