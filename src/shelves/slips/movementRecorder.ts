@@ -532,7 +532,8 @@ export class MovementRecorder {
       lastOfferedId = this.scans.lastScanId;
       // The user may have meant this scan as the shelf that the next product leaves. The one before must not stay
       // chosen.
-      if (isTransfer(this.header) && !this.input.pendingMovement.get()) this.input.shelf.set(undefined);
+      if (isTransfer(this.header) && !isPressed && !this.input.pendingMovement.get())
+        this.input.shelf.set(undefined);
     }
     this.isBlocked = false;
   }
