@@ -1,8 +1,10 @@
 /** Lots of a line, entered together or scanned one by one. The demo company holds 40 of each cheese. */
+import { parseJson, toJson } from '@/core/json';
 import { keyOf } from '@/core/keys';
 import { Big } from '@/core/numbers';
 import { confirmationLines, confirmationTexts } from '@/framework/question/confirmationRules';
 import type { Row } from '@/framework/session/editingSession';
+import { fromDraftEntries, toDraftEntries } from '@/framework/session/editLog';
 import { detailName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
@@ -96,6 +98,19 @@ test('lots that are scanned one by one fill their line, and the save question na
   expect([stored(), named(), asked]).toEqual([[60, 'PEY-3 40', 'PEY-4 20'], [], []]);
   expect(await scan('240115')).toMatchObject({ isAccepted: false });
   expect([stored()[0], asked.length]).toEqual([60, 1]);
+});
+
+test('a restored draft knows how much of a line still lacks lots', async () => {
+  const { context, session } = await start(NOTE);
+  await addScannedCodes(context, 'multi_serial', [lot('PEY-3')]);
+  const onDevice = toJson([toDraftEntries(session.editLog), session.editedItems]);
+  const restarted = await createNewDocumentIn(demo, ...NOTE);
+  const [entries, edited]: any = parseJson(onDevice);
+  await restarted.session.rebuildInNewSession(fromDraftEntries(entries), edited);
+  const named = () => confirmationTexts(confirmationLines(reducedLineWarnings(restarted.session)));
+  expect(named()).toEqual([expect.stringMatching(/: 60 \S+ yerine 40 \S+ kaydedilecek/)]);
+  await addScannedCodes(restarted.context, 'multi_serial', [lot('PEY-4')]);
+  expect([Number(restarted.session.lines[0]!.miktar), named()]).toEqual([60, []]);
 });
 
 test('the save question names a line that gets fewer pieces than wanted because serials are missing', async () => {

@@ -1,6 +1,6 @@
 import { toJson } from '@/core/json';
 import { keyOf, type Row } from '@/core/keys';
-import { toBigOrZero } from '@/core/numbers';
+import { type Big, toBigOrZero } from '@/core/numbers';
 import { isSameValue } from '@/framework/sending/compare';
 import type { DetailChange, EditStep, LineId } from './editLog';
 import { detailName } from './lineInfo';
@@ -14,6 +14,8 @@ export interface EditedItems {
   lines: EditedLine[];
   /** All footer items, if he has edited any. */
   footers?: { shown: Row[]; atOpen: Row[] };
+  /** `EditedItemNotes.linesWithLots`. Missing in drafts of earlier releases. */
+  withLots?: { id: LineId; wanted: string; entered: string }[];
 }
 interface EditedLine {
   id: LineId;
@@ -50,8 +52,18 @@ export const pickEdited = (line: Row, fields: Iterable<string>): Row => ({
 export const pickFooterFields = (item: Row, { footerFields = [] }: SessionProtocol): Row =>
   Object.fromEntries(footerFields.map(name => [name, keyOf(item[name])]));
 
+/** A line as it was when its serials or lots were last entered, in the main unit. */
+export interface LineWithLots {
+  /** The line's quantity before the first of them. */
+  wanted: Big;
+  /** Their quantity. */
+  entered: Big;
+}
+
 /** Notes which lines and footer items (discounts and costs) the user edits one by one. */
 export class EditedItemNotes {
+  /** How much lines were to have that the server can have reduced to their serials or lots. `noteLots` writes it. */
+  readonly linesWithLots = new Map<LineId, LineWithLots>();
   /** The fields that he has changed in single lines, the latest last. Also for lines that he has deleted. */
   private readonly fieldsByLine = new Map<LineId, Set<string>>();
   private hasFooters = false;
@@ -70,10 +82,12 @@ export class EditedItemNotes {
   }
 
   /** Adds what was noted for the same record before, as in a draft. */
-  addAll({ lines, footers }: EditedItems): void {
+  addAll({ lines, footers, withLots = [] }: EditedItems): void {
     for (const { id, shown = {} } of lines)
       if (!this.fieldsByLine.has(id)) this.fieldsByLine.set(id, new Set(Object.keys(shown)));
     this.hasFooters ||= !!footers;
+    for (const { id, wanted, entered } of withLots)
+      this.linesWithLots.set(id, { wanted: toBigOrZero(wanted), entered: toBigOrZero(entered) });
   }
 
   /** Returns the noted lines and footer items with the values that the record has now, and had when it was opened. */
@@ -90,6 +104,11 @@ export class EditedItemNotes {
       footers: this.hasFooters
         ? { shown: pickFooters(footers), atOpen: pickFooters(documentAtOpen?.[protocol.footersField!]) }
         : undefined,
+      withLots: [...this.linesWithLots].map(([id, { wanted, entered }]) => ({
+        id,
+        wanted: wanted.toFixed(),
+        entered: entered.toFixed(),
+      })),
     };
   }
 }

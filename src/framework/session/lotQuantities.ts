@@ -6,6 +6,7 @@ import type { AppServices } from '@/framework/appServices';
 import type { ScanLogText } from '@/framework/barcode/scanQueue';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { confirm, type EditContext } from '@/framework/session/editContext';
+import type { LineWithLots } from '@/framework/session/editedItems';
 import type { EditingSession, LineId } from '@/framework/session/editingSession';
 import {
   detailName,
@@ -19,21 +20,11 @@ import {
   serialOrLotQuantities,
 } from '@/framework/session/lineInfo';
 
-/** A line as it was when its serials or lots were last entered, in the main unit. */
-interface LineWithLots {
-  /** The line's quantity before the first of them. */
-  wanted: Big;
-  /** Their quantity. */
-  entered: Big;
-}
-
-const linesWithLots = new WeakMap<EditingSession, Map<LineId, LineWithLots>>();
-
 const mainUnitQuantity = (line: Row): Big => toBigOrZero(line.anamiktar ?? line.miktar);
 
 /** Returns what was noted of a line whose quantity is that of its serials or lots. Undefined if it was changed since. */
 function findNote(session: EditingSession, id: LineId, line: Row): LineWithLots | undefined {
-  const note = linesWithLots.get(session)?.get(id);
+  const note = session.editedItemNotes.linesWithLots.get(id);
   // A quantity in sacks loses some decimals.
   return note && mainUnitQuantity(line).minus(note.entered).abs().lt(0.001) ? note : undefined;
 }
@@ -56,13 +47,12 @@ export const hasLinesForLots = (session: EditingSession): boolean =>
   );
 
 /**
- * Call it after serials or lots were entered or corrected. Notes in memory how much each line was to have, as servers can
- * reduce a line to the quantity of those entered so far. Sends and shows nothing. `before`: the lines before that;
- * `agreedLine`: the one whose present quantity the user has agreed to.
+ * Call it after serials or lots were entered or corrected. Notes how much each line was to have, also for the draft, as
+ * servers can reduce a line to the quantity of those entered so far. Sends and shows nothing. `before`: the lines before
+ * that; `agreedLine`: the one whose present quantity the user has agreed to.
  */
 export function noteLots(session: EditingSession, before: Map<LineId, Row>, agreedLine?: LineId): void {
-  const notes = linesWithLots.get(session) ?? new Map<LineId, LineWithLots>();
-  linesWithLots.set(session, notes);
+  const notes = session.editedItemNotes.linesWithLots;
   for (const [id, previous] of before) {
     const line = session.findLine(id);
     const hadRoom = isMissingSerialsOrLots(previous);

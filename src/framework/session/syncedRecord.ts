@@ -90,7 +90,7 @@ export class SyncedRecord<R extends Row = Row, L extends Row = Row> extends Loca
   /** Keeps the edit log, and knows which items are being edited. Another one after the record was rebuilt. */
   logWriter: EditLogWriter;
   private loggedSteps = 0;
-  private readonly editedItemNotes = new EditedItemNotes();
+  readonly editedItemNotes = new EditedItemNotes();
 
   /** Changes whenever the record was changed or rebuilt. */
   get version(): string {
