@@ -416,7 +416,7 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
   missingSerialsOnCashInvoice,
   absentSerialWarnings,
   ({ session }) => reducedLineWarnings(session),
-  ({ session }) => uncheckedLotWarnings(session),
+  uncheckedLotWarnings,
   belowShippedWarnings,
   // Promotions can't be applied once the document is stored.
   ({ promotions }) =>

@@ -167,8 +167,8 @@ test('the page that collects lots shows how much each takes, and what is left', 
   expect(shares('20')).toEqual([5, 0, 15, 0]);
 });
 
-test('a server that doesn’t say what the warehouse holds delays a lot by 20 seconds at most, and the user is told before the save', async () => {
-  const { context, session, line, stored } = await start(NOTE);
+test('a server that doesn’t say what the warehouse holds delays a lot by 20 seconds at most, and is asked again before the save', async () => {
+  const { context, line, stored } = await start(NOTE);
   const { callServer } = context.app;
   let waited = 0;
   const withoutLots: typeof callServer = async (method, args, options) => {
@@ -180,7 +180,12 @@ test('a server that doesn’t say what the warehouse holds delays a lot by 20 se
   await addScannedCodes(context, 'multi_serial', [lot('PEY-3')], { line });
   expect(stored()).toEqual([60, 'PEY-3 60']);
   expect(waited).toBeLessThanOrEqual(20_000);
-  expect(confirmationTexts(confirmationLines(uncheckedLotWarnings(session)))).toEqual([
-    expect.stringMatching(/^PEY-3: .* okunamadı/),
-  ]);
+  const warnings = async () => confirmationTexts(confirmationLines(await uncheckedLotWarnings(context)));
+  expect(await warnings()).toEqual([expect.stringMatching(/^PEY-3: .* okunamadı/)]);
+  Object.assign(context.app, { callServer });
+  expect(await warnings()).toEqual([expect.stringMatching(/^PEY-3: depoda 40 .*, 60 /)]);
+  await context.session
+    .editLine(line)
+    .changeDetail({ list: 'm_seriler', name: 'PEY-3', value: { miktar: '40' } });
+  expect(await warnings()).toEqual([]);
 });

@@ -18,6 +18,7 @@ import {
   quantityWithoutLot,
   quantityWithUnit,
   serialOrLotQuantities,
+  serialsOrLots,
 } from '@/framework/session/lineInfo';
 
 const mainUnitQuantity = (line: Row): Big => toBigOrZero(line.anamiktar ?? line.miktar);
@@ -84,15 +85,6 @@ export const reducedLineWarnings = (session: EditingSession): RuleAnswer =>
 const uncheckedLots = new WeakMap<EditingSession, Set<string>>();
 
 /**
- * Returns a warning, for the question before a save, for each lot that may give more than the warehouse holds. The user
- * can save all the same.
- */
-export const uncheckedLotWarnings = (session: EditingSession): RuleAnswer =>
-  [...(uncheckedLots.get(session) ?? [])]
-    .filter(no => quantityTaken(session, no).gt(0))
-    .map(no => warning(translate._('%s: depodaki miktarı okunamadı, kontrol edin', { r: [no] })));
-
-/**
  * Returns how much of the lot with this number the open record has taken since it was opened, in the main unit: what
  * its lines have now, less what they had then. 0 if it isn't in any line.
  */
@@ -119,12 +111,13 @@ export async function fetchLots(
   app: Pick<AppServices, 'callServer'>,
   no: string,
   warehouse?: unknown,
+  ms = SHORT_TIMEOUT_MS,
 ): Promise<{ product: unknown; held?: Big }[] | undefined> {
   const filters = [{ field: 'numarasi', operator: '=', value: no }];
   const params = warehouse ? { miktarDepoKey: keyText(warehouse) } : {};
   const args = { filters, sorts: [], params, limit: 50, offset: 0 };
   // The lots themselves wait for this answer.
-  const options = { silent: true, ms: SHORT_TIMEOUT_MS };
+  const options = { silent: true, ms };
   const lots = rowsOf<Row>(await app.callServer('scf_lot_listele', args, options));
   return lots?.map(({ _key_kalemturu, miktar }) => ({
     product: keyOf(_key_kalemturu),
@@ -136,6 +129,27 @@ const describeShortage = (no: string, held: Big, quantity: Big, unit: string): s
   translate._('%s: depoda %s var, %s eklenecek.', {
     r: [no, quantityWithUnit(held, unit), quantityWithUnit(quantity, unit)],
   });
+
+/**
+ * Asks the server again about `uncheckedLots`, for the question before a save, and returns a warning for each that gives more
+ * than the warehouse holds, or if there is no answer within 3 seconds. The user can save all the same.
+ */
+export async function uncheckedLotWarnings({
+  session,
+  app,
+  sourceWarehouse,
+}: EditContext): Promise<RuleAnswer> {
+  const warnings = [...(uncheckedLots.get(session) ?? [])].map(async no => {
+    const taken = quantityTaken(session, no);
+    const line = session.lines.find(one => serialsOrLots(one)?.some(lot => detailName(lot) === no));
+    if (!line || taken.lte(0)) return undefined;
+    const lots = await fetchLots(app, no, sourceWarehouse?.(line), 3000);
+    if (!lots) return warning(translate._('%s: depodaki miktarı okunamadı, kontrol edin', { r: [no] }));
+    const held = lots.find(({ product }) => sameKey(product, productOrServiceOf(line)._key))?.held;
+    return held?.lt(taken) && warning(describeShortage(no, held, taken, mainUnitName(line)));
+  });
+  return Promise.all(warnings);
+}
 
 const confirmLots = (app: AppServices, doubts: readonly string[]): Promise<boolean> =>
   confirm(app, 'Lot', [...doubts, translate._('Eklensin mi?')].join('\n'), 'Warning', ['Ekle', 'Vazgeç']);
@@ -217,7 +231,7 @@ function shareOutLots(
 /**
  * Sets `miktar` of those lots in `entries` that have none: what the user has typed since they were read, else their share
  * of what is lacking, see `shareOutLots`. What the warehouse holds is asked from the server; if it doesn't answer,
- * `uncheckedLotWarnings` tells the user before the save. Asks him before a full line grows, a lot gives more than the
+ * `uncheckedLotWarnings` asks it again before the save. Asks him before a full line grows, a lot gives more than the
  * warehouse holds, or `line` gets smaller; unless he agrees, changes nothing and returns undefined. Returns the line that a
  * single lot belongs to. The caller sends the lots.
  */

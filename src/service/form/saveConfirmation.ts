@@ -161,5 +161,5 @@ export const serviceConfirmationRules: readonly ConfirmationRule<ServiceFormToCo
   warehouseWarning,
   ({ session }) => missingSerialWarnings(session.lines),
   ({ session }) => reducedLineWarnings(session),
-  ({ session }) => uncheckedLotWarnings(session),
+  uncheckedLotWarnings,
 ];
