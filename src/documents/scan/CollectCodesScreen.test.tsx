@@ -78,3 +78,20 @@ test('"Kaydet" asks for no quantity before the server has said what the lots hol
   await waitFor(() => expect(close).toHaveBeenCalled());
   expect(close.mock.lastCall![1]).toMatchObject({ rows: [{ no: 'PEY-3' }, { no: 'PEY-4' }] });
 });
+
+test('lots that are more than their line are only accepted after a question', async () => {
+  jest.spyOn(webservice, 'call').mockReturnValue(new Promise(() => {}));
+  const close = jest.spyOn(navigation, 'closeWithAnswer').mockReset().mockReturnValue();
+  const rows = await open('Lot');
+  const press = async (answer: string) => {
+    await fireEvent.press(screen.getByTestId('Kaydet'));
+    await screen.findByText(/10 Adet artacak/);
+    await fireEvent.press(screen.getByRole('button', { name: answer }));
+  };
+  await act(async () => rows.set(['PEY-4', 'PEY-3'].map(no => ({ no, miktar: '35' }))));
+  await press('Vazgeç');
+  await waitFor(() => expect(screen.queryByText(/artacak/)).toBeNull());
+  expect(close).not.toHaveBeenCalled();
+  await press('Ekle');
+  await waitFor(() => expect(close).toHaveBeenCalled());
+});

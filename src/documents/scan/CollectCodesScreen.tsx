@@ -18,6 +18,7 @@ import { SerialRangeSize } from '@/framework/barcode/SerialRangeSize';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { confirmDiscard } from '@/framework/form/formSteps';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
+import { confirm } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
 import { quantityWithUnit } from '@/framework/session/lineInfo';
 import { fetchLots } from '@/framework/session/lotQuantities';
@@ -87,14 +88,21 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
   async function accept() {
     if (!(await appServices.waitForLookups())) return;
     const collected = mode === 'SeriAralik' ? [range] : collectedCodes.get().toReversed();
-    const shares = divideAmongLots(collectedCodes.get(), lots?.lacks ?? '0', held).quantities;
+    const shares = divideAmongLots(collectedCodes.get(), lots?.lacks ?? '0', held);
     const withoutTyped = collectedCodes.get().filter(row => row.miktar === undefined);
     // The record asks the server for quantities that aren't known yet, and the user if a lot gets nothing.
     const areKnown = !lots?.isLimited || withoutTyped.every(({ no }) => no in held);
-    const withoutQuantity = lots && areKnown && withoutTyped.find(row => shares.get(row)!.eq(0));
+    const withoutQuantity = lots && areKnown && withoutTyped.find(row => shares.quantities.get(row)!.eq(0));
     if (withoutQuantity) {
       infoPanel.updatePanel(`${withoutQuantity.no}: ${translate._('miktar girin.')}`, 'Warning');
       return;
+    }
+    const excess = shares.remaining.times(-1);
+    if (lots && excess.gt(0)) {
+      const text = translate._('Satırın miktarı %s artacak. Eklensin mi?', {
+        r: [quantityWithUnit(excess, lots.unit)],
+      });
+      if (!(await confirm(appServices, 'Lot', text, 'Warning', ['Ekle', 'Vazgeç']))) return;
     }
     if (!(await confirmLargeQuantities(collectedCodes.get()))) return;
     navigation.closeWithAnswer(componentId, { kind: codeKindOf(mode), rows: collected });
@@ -184,7 +192,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
       ) : (
         <>
           {lots ? (
-            <Text role="status" style={styles.left}>
+            <Text role="status" style={[styles.left, remaining.lt(0) && styles.tooMuch]}>
               {`${translate._('Kalan')}: ${quantityWithUnit(remaining, lots.unit)}`}
             </Text>
           ) : null}
@@ -306,6 +314,7 @@ const styles = StyleSheet.create({
   },
   head: { fontWeight: 'bold' },
   left: { paddingHorizontal: 12, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  tooMuch: { color: colors.TEXTERROR },
   count: { width: 90, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   code: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
