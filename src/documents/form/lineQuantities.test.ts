@@ -267,10 +267,48 @@ test('a quantity that is typed for a lot is asked about once if the warehouse ho
   expect(await type('40', '')).toEqual([40, '40']);
   expect(await type('41', 'Vazgeç')).toEqual([40, '40', question('41')]);
   expect(scanQueue.typedQuantity.get()).toBeUndefined();
+  expect(scanQueue.failedCodes).toMatchObject([
+    { entry: { miktar: '41' }, reason: 'PEY-3: 40 Adet olarak kaldı, yeni okutulan buna eklenir.' },
+  ]);
   // His answer counts for the next try, too.
   demoCompany.addFault({ kind: 'silent', method: 'tsifm_kalem_detay_islem' });
   expect(await type('42', 'Ekle')).toEqual([42, '42', question('42')]);
   expect(await type('41', '')).toEqual([41, '41']);
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
+test('a lot that the user has declined counts as missing until he has entered it with another quantity', async () => {
+  const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
+  const { session, scanQueue } = document;
+  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  ask.mockResolvedValue('Vazgeç');
+  const read = async (no: string, miktar: string) => {
+    scanQueue.add('multi_serial', { no, turu: 'L', miktar });
+    await scanQueue.waitUntilSent();
+    return scanQueue.failedCodes.map(({ entry, reason }) => `${entry.no} × ${entry.miktar}: ${reason}`);
+  };
+  const declined = [expect.stringMatching(/^PEY-3 × 50: .*vazgeçtiniz/)];
+  expect(await read('PEY-3', '50')).toEqual(declined);
+  expect(await read('PEY-4', '2')).toEqual(declined);
+  expect(await read('PEY-3', '30')).toEqual([]);
+
+  expect(await read('PEY-4', '50')).toHaveLength(1);
+  await document.enterCodes('multi_barcode', [{ no: barkodu, miktar: '3' }]);
+  const line = session.state.lineIds.at(-1)!;
+  // From the page that collects a line's lots.
+  await document.enterCodes('multi_serial', [{ no: 'PEY-4', turu: 'L', miktar: '3' }], line);
+  expect(scanQueue.failedCodes).toEqual([]);
+
+  scanQueue.add('multi_serial', { no: '240115', turu: 'L' });
+  await scanQueue.waitUntilSent();
+  scanQueue.setLastQuantity('500');
+  await scanQueue.waitUntilSent();
+  expect(scanQueue.failedCodes).toHaveLength(1);
+  const item = createLineEditor('line', document, session.state.lineIds[0]!, {});
+  await item.openForEditing();
+  await item.saveAndClose();
+  expect(scanQueue.failedCodes).toEqual([]);
   ask.mockResolvedValue('Tamam');
   await document.leave();
 });

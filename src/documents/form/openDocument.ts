@@ -351,6 +351,7 @@ export class OpenDocument extends SessionRecord<
       scanQueue.restore([{ kind, entry, text, state: 'failed', reason: scanned.missingText, partly: true }]);
     }
     if (line !== undefined) this.forgetRefusedSerials();
+    if (scanned.isAccepted) scanQueue.forgetDeclined(rows);
     const refused = scanned.refusedCodes ?? [];
     // The queue doesn't know lines.
     if (line !== undefined && refused.length) return { codesLeft: refused.map(({ entry }) => entry) };

@@ -13,7 +13,7 @@ import { fetchTransferableOrder } from '@/documents/form/transfers';
 import { takeOrderPrices } from '@/documents/lines/orderPrices';
 import type { AppServices } from '@/framework/appServices';
 import { fetchSerialOrLot } from '@/framework/barcode/codeReadings';
-import type { ScanEntry, ScanLogText } from '@/framework/barcode/scanQueue';
+import { DECLINED, type ScanEntry, type ScanLogText } from '@/framework/barcode/scanQueue';
 import { type RefusedCode, sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import type { SelectedQuantity } from '@/framework/list/types';
 import {
@@ -482,6 +482,7 @@ async function sendScannedCodes(
 ): Promise<ScanResult | 'checksGoods'> {
   const { session, app } = context;
   const sent = await sendCodesOnce(context, kind, rows, options.line);
+  if (sent === 'declined') return { isAccepted: false, reason: DECLINED };
   if (!sent) return { isAccepted: false };
   const { outcome, refusedCodes } = sent;
   const before = sent.before as Map<LineId, AnyDocumentLine>;

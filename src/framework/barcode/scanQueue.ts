@@ -127,6 +127,9 @@ interface TypedQuantity {
   previousQuantity?: string;
 }
 
+/** `reason` of a code that the user didn't want to add when he was asked. */
+export const DECLINED = 'Eklemekten vazgeçtiniz.';
+
 const TYPING_PAUSE_MS = 2000;
 
 const isOnline = (): boolean => !connection.get().connectionLostFlag;
@@ -341,6 +344,15 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   findRefused(kind: Kind, entry: ScanEntry): { scan: QueuedCode<Kind>; quantity?: string } | undefined {
     const scan = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, { kind, entry }));
     return scan && { scan, quantity: scan.meant ?? scan.entry.miktar };
+  }
+
+  /**
+   * Call it when codes were stored, also past the queue. Those of them that the user had declined before, such as a lot with
+   * another quantity, are no longer missing.
+   */
+  forgetDeclined(stored: readonly ScanEntry[]): void {
+    for (const scan of this.failedCodes)
+      if (scan.reason === DECLINED && stored.some(({ no }) => no === scan.entry.no)) this.remove(scan.id);
   }
 
   /** Takes a code out of the queue, unless it is being sent. */

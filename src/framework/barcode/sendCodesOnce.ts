@@ -31,8 +31,8 @@ export const isUnanswered = (entry: Row): boolean => unansweredCodes.has(entry);
 
 /**
  * Sends codes into the open record, or only into its `line`. If an earlier try had no answer, reads the record first,
- * and sends nothing if that try has added them. May ask the user about quantities of lots. Undefined if he declines
- * that or the editing session can't be rebuilt, which he knows. The caller shows other failures; without an answer
+ * and sends nothing if that try has added them. May ask the user about quantities of lots: 'declined' if he doesn't agree.
+ * Undefined if the editing session can't be rebuilt, which he knows. The caller shows other failures; without an answer
  * `unsent` tells whether it may send the codes again. If only some of several codes were added, it keeps the
  * `refusedCodes`: the record's edit log no longer has them.
  */
@@ -41,9 +41,9 @@ export async function sendCodesOnce(
   kind: string,
   entries: Row[],
   line?: LineId,
-): Promise<(SentCodes & { refusedCodes: RefusedCode[] }) | undefined> {
+): Promise<(SentCodes & { refusedCodes: RefusedCode[] }) | 'declined' | undefined> {
   const sent = await sendUnlessStored(context, kind, entries, line);
-  if (!sent) return undefined;
+  if (!sent || sent === 'declined') return sent;
   const refusedCodes = entries.length > 1 ? await findRefusedCodes(context, kind, entries, sent) : [];
   context.session.logWriter.removeCodes(refusedCodes.map(({ entry }) => entry));
   return { ...sent, refusedCodes };
@@ -55,7 +55,7 @@ async function sendUnlessStored(
   kind: string,
   entries: Row[],
   line?: LineId,
-): Promise<SentCodes | undefined> {
+): Promise<SentCodes | 'declined' | undefined> {
   const { session } = context;
   const [first] = entries as [Row];
   const lastTry = unansweredCodes.get(first);
@@ -68,7 +68,7 @@ async function sendUnlessStored(
     if (session.wasCarriedOut(lastTry.outcome)) return { ...lastTry, unsent: false };
   }
   const filled = await fillLotQuantities(context, entries, line);
-  if (!filled) return undefined;
+  if (!filled) return 'declined';
   const sent = await sendCodes(context, kind, entries, filled.line);
   const isSerialOrLot = ({ turu, miktar }: Row) =>
     turu === 'S' || (turu === 'L' && toBigOrZero(miktar).gt(0));

@@ -1,5 +1,6 @@
 import type { Row } from '@/core/keys';
 import { Big, formatNumber, integerPart, sumField, toBigOrZero } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import type { CallOutcome } from '@/core/webservice';
 import {
   lookupFailure,
@@ -18,6 +19,7 @@ import {
   lineUnits,
   mainUnitName,
   productOrServiceOf,
+  quantityWithUnit,
 } from './lineInfo';
 import type { LineChange } from './localRecord';
 import { confirmCorrectedLot, noteLots } from './lotQuantities';
@@ -90,14 +92,17 @@ export type ScannableRecord = OpenRecord & { scanQueue: ScanQueue<any> };
 
 /**
  * Updates the scan log on the screen after a line was changed in its editor: joins the line's entries into one with its
- * present quantity. If the line was deleted, removes them. Sends nothing. Does nothing if the log has no entry of this
- * line that the user can correct, as for serials.
+ * present quantity. If the line was deleted, removes them. Quantities typed for them that were refused are no longer
+ * missing, as the user has seen the line's own. Sends nothing. Does nothing if the log has no entry of this line that the
+ * user can correct, as for serials.
  */
 export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: LineId): void {
   const entries = scanQueue.log.get();
   const newest = entries.find(({ of }) => of === id);
   const line = session.findLine(id);
   if (!newest) return;
+  for (const { id: scan, reason, entry } of scanQueue.retryableCodes)
+    if (reason && entry.corrects?.of === id) scanQueue.remove(scan);
   scanQueue.log.set(entries.filter(one => one.of !== id || (line && one === newest)));
   if (!line) return;
   scanQueue.writeLog(describeAddition({ id, line, addedQuantity: toBigOrZero(line.miktar) }), newest.id);
@@ -128,9 +133,9 @@ const unansweredCorrections = new WeakMap<ScanLogEntry, { quantity: string; outc
 /**
  * Changes on the server the quantity that a scanned code has added, to `quantity`; the rest of the line's quantity
  * stays. Asks the user if a lot would give more than the warehouse holds; without his consent nothing changes. Returns
- * true then, too, else why it failed, for the caller to show. After a lost answer it can be called again: it then reads
- * the record first, and changes nothing if the first call has arrived. If a corrected lot or variant changes the line's
- * quantity, shows the user the new one.
+ * true, or why it failed, for the caller to show; if he has declined, that names the quantity that is still in the
+ * record. After a lost answer it can be called again: it then reads the record first, and changes nothing if the first
+ * call has arrived. If a corrected lot or variant changes the line's quantity, shows the user the new one.
  */
 export async function correctScannedQuantity(
   record: ScannableRecord,
@@ -156,7 +161,12 @@ export async function correctScannedQuantity(
   const isAgreed = lastTry?.quantity === quantity;
   if (!isAgreed && !(await confirmCorrectedLot(context, session.findLine(id) ?? {}, logEntry, quantity))) {
     scanQueue.finishTyping();
-    return true;
+    const { name, detail = name, amount = '', unit = '' } = logEntry;
+    return {
+      reason: translate._('%s: %s olarak kaldı, yeni okutulan buna eklenir.', {
+        r: [detail, quantityWithUnit(amount, unit)],
+      }),
+    };
   }
   const detail = findDetail(session.findLine(id), logEntry.detail);
   if (!session.findLine(id) || (logEntry.detail && !detail)) return { reason: 'Kalem silinmiş.' };

@@ -4,7 +4,7 @@ import type { ProductRow, ServiceItemRow } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { collectTexts } from '@/core/webservice';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
-import type { ScanFailure } from '@/framework/barcode/scanQueue';
+import { DECLINED, type ScanFailure } from '@/framework/barcode/scanQueue';
 import { sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import type { SelectedQuantity } from '@/framework/list/types';
 import { callWithRetry, confirm, showRefusal } from '@/framework/session/editContext';
@@ -26,12 +26,12 @@ function serverCodeType(codeType: string, codes: readonly Row[]): string {
 
 /**
  * Asks the user before a lot is added whose product the form has already without a lot, because the server adds the lot's
- * goods to those. Returns false if he declines, and a failure if the server doesn't say what a lot is.
+ * goods to those. Returns a failure if he declines, and if the server doesn't say what a lot is.
  */
 async function confirmFurtherGoods(
   { session, context }: OpenServiceForm,
   codes: readonly Row[],
-): Promise<boolean | ScanFailure> {
+): Promise<true | ScanFailure> {
   const linesWithoutLot = session.lines.filter(
     line => productOrServiceOf(line).takip === 'L' && !line.serikeys?.length,
   );
@@ -45,7 +45,8 @@ async function confirmFurtherGoods(
     const there = quantityWithUnit(line.miktar ?? '', lineUnits(line).unitName ?? '');
     const r = [lineName(line), there, no, formatNumber(miktar)];
     const question = translate._('%s: lotu girilmemiş %s var. %s lotundan %s daha eklensin mi?', { r });
-    if (!(await confirm(context.app, 'Lot', question, 'Warning', ['Ekle', 'Vazgeç']))) return false;
+    if (!(await confirm(context.app, 'Lot', question, 'Warning', ['Ekle', 'Vazgeç'])))
+      return { reason: DECLINED };
   }
   return true;
 }
@@ -53,8 +54,8 @@ async function confirmFurtherGoods(
 /**
  * Sends scanned codes to the form, which adds them as material or work. Shows the server's messages, writes new lines
  * and quantities to the scan log, and highlights the last one. Returns true if any line was added or changed, else why
- * not; false if the user declines, or if there is no editing session to go on in, which he is told. If only some were
- * added, puts the others back into the scan queue.
+ * not; false if there is no editing session to go on in, which the user is told. If only some were added, puts the others
+ * back into the scan queue.
  */
 export async function enterCodes(
   service: OpenServiceForm,
@@ -65,6 +66,7 @@ export async function enterCodes(
   const mayAdd = await confirmFurtherGoods(service, codes);
   if (mayAdd !== true) return mayAdd;
   const entry = await sendCodesOnce(context, serverCodeType(codeType, codes), codes);
+  if (entry === 'declined') return { reason: DECLINED };
   if (!entry) return false;
   const { outcome, before, unsent, refusedCodes } = entry;
   const changedLines = session.linesChangedSince(before as ReturnType<typeof session.linesById>);
@@ -82,6 +84,7 @@ export async function enterCodes(
   for (const one of changedLines) scanQueue.writeLog({ ...describeAddition(one), code });
   service.highlightedLine.set(changedLines.at(-1)!.id);
   service.refreshHeader();
+  scanQueue.forgetDeclined(codes);
   return true;
 }
 
