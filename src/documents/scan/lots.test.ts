@@ -3,7 +3,7 @@ import { parseJson, toJson } from '@/core/json';
 import { keyOf } from '@/core/keys';
 import { Big } from '@/core/numbers';
 import { confirmationLines, confirmationTexts } from '@/framework/question/confirmationRules';
-import type { Row } from '@/framework/session/editingSession';
+import type { EditingSession, Row } from '@/framework/session/editingSession';
 import { fromDraftEntries, toDraftEntries } from '@/framework/session/editLog';
 import { detailName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
@@ -100,13 +100,18 @@ test('lots that are scanned one by one fill their line, and the save question na
   expect([stored()[0], asked.length]).toEqual([60, 1]);
 });
 
+/** Restores a document's draft in an app that was started anew. */
+async function restoreDraftOf({ editLog, editedItems }: EditingSession) {
+  const restarted = await createNewDocumentIn(demo, ...NOTE);
+  const [entries, edited]: any = parseJson(toJson([toDraftEntries(editLog), editedItems]));
+  await restarted.session.rebuildInNewSession(fromDraftEntries(entries), edited);
+  return restarted;
+}
+
 test('a restored draft knows how much of a line still lacks lots', async () => {
   const { context, session } = await start(NOTE);
   await addScannedCodes(context, 'multi_serial', [lot('PEY-3')]);
-  const onDevice = toJson([toDraftEntries(session.editLog), session.editedItems]);
-  const restarted = await createNewDocumentIn(demo, ...NOTE);
-  const [entries, edited]: any = parseJson(onDevice);
-  await restarted.session.rebuildInNewSession(fromDraftEntries(entries), edited);
+  const restarted = await restoreDraftOf(session);
   const named = () => confirmationTexts(confirmationLines(reducedLineWarnings(restarted.session)));
   expect(named()).toEqual([expect.stringMatching(/: 60 \S+ yerine 40 \S+ kaydedilecek/)]);
   await addScannedCodes(restarted.context, 'multi_serial', [lot('PEY-4')]);
@@ -180,12 +185,12 @@ test('a server that doesn’t say what the warehouse holds delays a lot by 20 se
   await addScannedCodes(context, 'multi_serial', [lot('PEY-3')], { line });
   expect(stored()).toEqual([60, 'PEY-3 60']);
   expect(waited).toBeLessThanOrEqual(20_000);
-  const warnings = async () => confirmationTexts(confirmationLines(await uncheckedLotWarnings(context)));
+  const warnings = async (from = context) =>
+    confirmationTexts(confirmationLines(await uncheckedLotWarnings(from)));
   expect(await warnings()).toEqual([expect.stringMatching(/^PEY-3: .* okunamadı/)]);
-  Object.assign(context.app, { callServer });
-  expect(await warnings()).toEqual([expect.stringMatching(/^PEY-3: depoda 40 .*, 60 /)]);
-  await context.session
-    .editLine(line)
-    .changeDetail({ list: 'm_seriler', name: 'PEY-3', value: { miktar: '40' } });
-  expect(await warnings()).toEqual([]);
+  const { context: restarted } = await restoreDraftOf(context.session);
+  expect(await warnings(restarted)).toEqual([expect.stringMatching(/^PEY-3: depoda 40 .*, 60 /)]);
+  const edit = restarted.session.editLine(restarted.session.state.lineIds[0]!);
+  await edit.changeDetail({ list: 'm_seriler', name: 'PEY-3', value: { miktar: '40' } });
+  expect(await warnings(restarted)).toEqual([]);
 });

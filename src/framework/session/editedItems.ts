@@ -16,6 +16,8 @@ export interface EditedItems {
   footers?: { shown: Row[]; atOpen: Row[] };
   /** `EditedItemNotes.linesWithLots`. Missing in drafts of earlier releases. */
   withLots?: { id: LineId; wanted: string; entered: string }[];
+  /** `EditedItemNotes.uncheckedLots`. Missing in drafts of earlier releases. */
+  uncheckedLots?: string[];
 }
 interface EditedLine {
   id: LineId;
@@ -60,10 +62,12 @@ export interface LineWithLots {
   entered: Big;
 }
 
-/** Notes which lines and footer items (discounts and costs) the user edits one by one. */
+/** Notes which lines and footer items (discounts and costs) the user edits one by one, and what their lots lack. */
 export class EditedItemNotes {
   /** How much lines were to have that the server can have reduced to their serials or lots. `noteLots` writes it. */
   readonly linesWithLots = new Map<LineId, LineWithLots>();
+  /** Numbers of lots that have got all that their line lacked, as the server didn't say how much the warehouse holds. */
+  readonly uncheckedLots = new Set<string>();
   /** The fields that he has changed in single lines, the latest last. Also for lines that he has deleted. */
   private readonly fieldsByLine = new Map<LineId, Set<string>>();
   private hasFooters = false;
@@ -82,12 +86,13 @@ export class EditedItemNotes {
   }
 
   /** Adds what was noted for the same record before, as in a draft. */
-  addAll({ lines, footers, withLots = [] }: EditedItems): void {
+  addAll({ lines, footers, withLots = [], uncheckedLots = [] }: EditedItems): void {
     for (const { id, shown = {} } of lines)
       if (!this.fieldsByLine.has(id)) this.fieldsByLine.set(id, new Set(Object.keys(shown)));
     this.hasFooters ||= !!footers;
     for (const { id, wanted, entered } of withLots)
       this.linesWithLots.set(id, { wanted: toBigOrZero(wanted), entered: toBigOrZero(entered) });
+    for (const no of uncheckedLots) this.uncheckedLots.add(no);
   }
 
   /** Returns the noted lines and footer items with the values that the record has now, and had when it was opened. */
@@ -109,6 +114,7 @@ export class EditedItemNotes {
         wanted: wanted.toFixed(),
         entered: entered.toFixed(),
       })),
+      uncheckedLots: [...this.uncheckedLots],
     };
   }
 }

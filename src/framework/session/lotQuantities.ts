@@ -81,9 +81,6 @@ export const reducedLineWarnings = (session: EditingSession): RuleAnswer =>
     return warning(`${translate._('%s: %s yerine %s kaydedilecek', { r })}, ${translate._(missing)}`);
   });
 
-/** Lots that have got all that their line lacked, as the server didn't say how much of them the warehouse holds. */
-const uncheckedLots = new WeakMap<EditingSession, Set<string>>();
-
 /**
  * Returns how much of the lot with this number the open record has taken since it was opened, in the main unit: what
  * its lines have now, less what they had then. 0 if it isn't in any line.
@@ -131,15 +128,16 @@ const describeShortage = (no: string, held: Big, quantity: Big, unit: string): s
   });
 
 /**
- * Asks the server again about `uncheckedLots`, for the question before a save, and returns a warning for each that gives more
- * than the warehouse holds, or if there is no answer within 3 seconds. The user can save all the same.
+ * Asks the server again about `EditedItemNotes.uncheckedLots`, for the question before a save, and returns a warning for
+ * each that gives more than the warehouse holds, or if there is no answer within 3 seconds. The user can save all the
+ * same.
  */
 export async function uncheckedLotWarnings({
   session,
   app,
   sourceWarehouse,
 }: EditContext): Promise<RuleAnswer> {
-  const warnings = [...(uncheckedLots.get(session) ?? [])].map(async no => {
+  const warnings = [...session.editedItemNotes.uncheckedLots].map(async no => {
     const taken = quantityTaken(session, no);
     const line = session.lines.find(one => serialsOrLots(one)?.some(lot => detailName(lot) === no));
     if (!line || taken.lte(0)) return undefined;
@@ -270,10 +268,7 @@ export async function fillLotQuantities(
     if (!(await confirm(app, 'Lot', text, 'Warning', ['Azalt', 'Lot Ekle']))) return undefined;
   }
   const unchecked = lots.filter(({ miktar }, at) => warehouse && miktar === undefined && !found[at]);
-  uncheckedLots.set(
-    session,
-    new Set([...(uncheckedLots.get(session) ?? []), ...unchecked.map(({ no }) => no)]),
-  );
+  for (const { no } of unchecked) session.editedItemNotes.uncheckedLots.add(no);
   for (const [lot, quantity] of quantities) lot.miktar = quantity;
   return { line: entries.length === 1 ? lineOfLot : line };
 }
