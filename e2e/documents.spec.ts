@@ -400,6 +400,27 @@ test('the missing numbers of a serial range stay in view until they are dismisse
   await expect(page.getByText('OZL-SERI')).toBeInViewport();
 });
 
+test('a serial range that was scanned without the button is on the saved invoice', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await openNewInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await page.getByRole('button', { name: /^Barkod türü/ }).click();
+  await page.getByText('Seri Aralık').click();
+  await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
+  await app.scan('BO20261001', 'BO20261002');
+  await expect(page.getByText('2 Adet')).toBeVisible();
+  server.set({ fault: { method: 'tsifm_barkod_islem', kind: 'slow', ms: 700 } });
+  await page.getByTestId('Kaydet').click();
+  await page.getByTestId('Tamam').click();
+  await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
+  await page.getByTestId('Vazgeç').click();
+  const changes = server.calls('tsifm_*islem').map(({ args }) => args.islem_tipi);
+  expect(changes.indexOf('serial_interval')).toBeGreaterThan(-1);
+  expect(changes.indexOf('tsifm_save')).toBeGreaterThan(changes.indexOf('serial_interval'));
+});
+
 test('a price typed into a line of variants as soon as the line is shown is saved', async ({ app }) => {
   const { page, server } = app;
   await app.login();

@@ -515,6 +515,49 @@ test('a range of serial numbers is counted by scanning its first and last number
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
 });
 
+test('ranges of serial numbers are counted without the button, too: by the return key, the next scan, another mode and leaving', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openStocktake(app);
+  const chooseMode = async (name: string) => {
+    await page.getByTestId('barkod-turu-degistir').click();
+    await page.getByText(name, { exact: true }).click();
+  };
+  const scan = async (...codes: string[]) => {
+    for (const code of codes) {
+      await app.scan(code);
+      await page.waitForTimeout(400);
+    }
+  };
+  const ranges = () =>
+    server
+      .calls('scf_sayimfisi_kalemi_serilot_ekle')
+      .map(({ args: { kart } }) => `${(kart as any).serino1}-${(kart as any).serino2}`);
+  await chooseMode('Seri Aralık');
+  await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
+  for (const serial of ['NB770001', 'NB770003']) {
+    await page.keyboard.type(serial, { delay: 120 });
+    await page.keyboard.press('Enter');
+  }
+  const counted = ['NB770001-NB770003'];
+  await expect.poll(ranges).toEqual(counted);
+  // The last number of the first range is scanned twice by mistake.
+  await scan('NB770007', 'NB770010', 'NB770010', 'NB770021', 'NB770022');
+  counted.push('NB770007-NB770010');
+  await expect.poll(ranges).toEqual(counted);
+  await chooseMode('Barkod');
+  counted.push('NB770021-NB770022');
+  await expect.poll(ranges).toEqual(counted);
+  await chooseMode('Seri Aralık');
+  await scan('NB770031');
+  await app.press('Geri', 'NB770031 Diğer seriyi okut');
+  await scan('NB770033');
+  await app.press('Geri');
+  counted.push('NB770031-NB770033');
+  await expect.poll(ranges).toEqual(counted);
+});
+
 test('a lot that is scanned right behind the typed quantity of its product gets that, and a waiting number survives a restart', async ({
   app,
 }) => {

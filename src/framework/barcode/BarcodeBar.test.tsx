@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { webservice } from '@/core/webservice';
+import { appServices } from '@/framework/appServices';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { BarcodeBar } from './BarcodeBar';
 import { numberHabit } from './numberOwner';
@@ -117,6 +118,34 @@ test.each([
   await fireEvent(field, 'submitEditing', {});
   expect(queue.codes.get()).toMatchObject([code]);
 });
+
+test.each([
+  ['Yalnız bu seri', [{ kind: 'serial_interval', entry: { start: 'NB770001', end: 'NB770001' } }], true],
+  ['Yok say', [], true],
+  ['Diğer seriyi okut', [], false],
+])(
+  'whoever saves with only one serial of a range is asked about it, also in another mode: %s',
+  async (said, codes, isSaved) => {
+    jest
+      .spyOn(webservice, 'call')
+      .mockResolvedValue({ state: 'done', reply: { code: 200, result: [] } } as any);
+    const queue = new ScanQueue(async () => new Promise(() => {}));
+    await render(
+      <DialogHost>
+        <BarcodeBar queue={queue} initialMode="123SA" />
+      </DialogHost>,
+    );
+    await fireEvent.changeText(screen.getByLabelText('Seri Aralık İlk'), 'NB770001');
+    await fireEvent(screen.getByLabelText('Seri Aralık İlk'), 'submitEditing', {});
+    await fireEvent.press(screen.getByTestId('barkod-turu-degistir'));
+    await fireEvent.press(await screen.findByText('Barkod'));
+    const mayGoOn = appServices.waitForLookups();
+    await fireEvent.press(await screen.findByRole('button', { name: `NB770001 ${said}` }));
+    expect(await mayGoOn).toBe(isSaved);
+    expect(queue.codes.get()).toMatchObject(codes);
+    expect(queue.codes.get()).toHaveLength(codes.length);
+  },
+);
 
 test('a number that barcodes don’t have is sent as the lot that the user calls it, in the question or by the mode', async () => {
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {

@@ -1,70 +1,161 @@
-import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import {
+  type Ref,
+  useContext,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { StyleSheet, View } from 'react-native';
+import { ScreenIdContext } from '@/core/navigation';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
+import { holdActionsUntilAnswered } from '@/ui/fields/editing';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
+import { askBeforeLeaving } from '@/ui/scanner/keyRouting';
+import { KeyStream } from '@/ui/scanner/keyStream';
 import { useCodesForOrdinaryField, useFocusInFront } from '@/ui/scanner/useCodeField';
 import { type CodeEntryHandle, KeyboardButton } from './CodeEntry';
 import { SerialRangeSize } from './SerialRangeSize';
-import type { ScanQueue } from './scanQueue';
-
-type Entry = { ref: Ref<CodeEntryHandle>; queue: ScanQueue<any> };
+import type { ScanQueue, SerialRange } from './scanQueue';
 
 type End = 'start' | 'end';
-const NOTHING = { start: '', end: '' };
 
-/** Two fields for the first and last serial number of a range. Only the button adds the range to the queue. */
+/** Returns the field for the next code. If the first serial was scanned twice, the last one is still due. */
+const dueEnd = ({ start, end }: SerialRange): End =>
+  start.trim() && (!end.trim() || end.trim() === start.trim()) ? 'end' : 'start';
+
+/** Takes over what is still being typed or scanned into the fields. */
+function finishInput({ start, end }: Record<End, KeyStream>): void {
+  start.finishInput();
+  end.finishInput();
+}
+
+/** Adds the range to the queue and empties its fields. Does nothing if a serial is missing. */
+function addRange(queue: ScanQueue<any>): void {
+  const range = queue.serialRange.get();
+  const [start, end] = [range.start.trim(), range.end.trim()];
+  if (!start || !end) return;
+  queue.add('serial_interval', { ...range, start, end });
+  queue.serialRange.change({ start: '', end: '' });
+}
+
+/**
+ * Adds the range because the user saves or leaves. If only one of its serials is there, asks him what to do with it; actions
+ * that wait for the answer are dropped if he wants to scan the other one, or closes the question. `goesOn`: the record stays
+ * open, so he isn't asked yet.
+ */
+function finishRange(queue: ScanQueue<any>, goesOn: boolean): void {
+  const { serialRange } = queue;
+  addRange(queue);
+  const { start, end } = serialRange.get();
+  const serial = start.trim() || end.trim();
+  if (!serial || goesOn) return;
+  const choices = ['Yalnız bu seri', 'Yok say', 'Diğer seriyi okut'];
+  const question = `${serial}: ${translate._('seri aralığının diğer ucu okutulmadı.')}`;
+  holdActionsUntilAnswered(
+    pickTypedMeaning(
+      choices.map(choice => [serial, translate._(choice)]),
+      { question },
+    ).then((at = -1) => {
+      // The other serial can have been scanned meanwhile.
+      const now = serialRange.get();
+      if (choices[at] === 'Yalnız bu seri') {
+        serialRange.change({ start: now.start || now.end, end: now.end || now.start });
+        addRange(queue);
+      }
+      if (choices[at] === 'Yok say') serialRange.change({ start: '', end: '' });
+      return !!choices[at] && choices[at] !== 'Diğer seriyi okut';
+    }),
+  );
+}
+
+/**
+ * Two fields for the first and last serial number of a range. It is added to the queue by the button, by the return key
+ * behind typed numbers, or when the user goes on: with the next scan, in another mode, or by saving or leaving.
+ */
 export function SerialRangeEntry({
   ref,
   queue,
   canCreateCheckDigit,
-}: Entry & { canCreateCheckDigit?: boolean }) {
-  const [ends, setEnds] = useState(NOTHING);
-  const [next, setNext] = useState<End>('start');
-  const [hasCheckDigit, setHasCheckDigit] = useState(false);
-  const [createsCheckDigit, setCreatesCheckDigit] = useState(false);
+}: {
+  ref: Ref<CodeEntryHandle>;
+  queue: ScanQueue<any>;
+  canCreateCheckDigit?: boolean;
+}) {
+  const { serialRange } = queue;
+  const range = useObservable(serialRange);
+  const [next, setNext] = useState(() => dueEnd(range));
   const [isKeyboardOpen, setKeyboardOpen] = useState(false);
   const startField = useRef<TextHandle>(null);
   const endField = useRef<TextHandle>(null);
   const fieldOf = (end: End) => (end === 'start' ? startField : endField);
-  /** Whether a text was ended by the return key: then the next scan replaces it. */
-  const isComplete = useRef({ start: false, end: false });
+  const screen = useContext(ScreenIdContext);
 
-  function focusEnd(to: End) {
-    setNext(to);
-    fieldOf(to).current?.focus();
+  /** Puts the focus into the field for the next code. */
+  function focusNext() {
+    const due = dueEnd(serialRange.get());
+    setNext(due);
+    fieldOf(due).current?.focus();
   }
-  /** Takes over the typed text; after a finished one only what was added to it. */
-  function changeText(end: End, text: string) {
-    const before = isComplete.current[end] ? ends[end] : '';
-    isComplete.current[end] = false;
-    setEnds(now => ({ ...now, [end]: text.startsWith(before) ? text.slice(before.length) : text }));
+  /** Puts a scanned code into a field. With a whole range in both, it begins the next one. */
+  function takeScanned(code: string, at = dueEnd(serialRange.get())) {
+    const now = serialRange.get();
+    // The last serial can be scanned twice, too.
+    if (code !== now.end.trim()) {
+      if (at === 'start' && dueEnd(now) === 'start') addRange(queue);
+      serialRange.change({ [at]: code });
+    }
+    focusNext();
   }
-  /** Puts a scanned code into the first field or, if that is filled, into the second. */
-  function takeScanned(code: string) {
-    setEnds(({ start, end }) => (start.trim() ? { start, end: code } : { start: code, end }));
-    focusEnd('end');
-  }
+  const createKeys = (at: End) =>
+    new KeyStream({
+      onTyping: text => serialRange.change({ [at]: text }),
+      onTyped(text, hasReturnKey) {
+        serialRange.change({ [at]: text });
+        if (!hasReturnKey || !text.trim()) return;
+        // A hand has finished both.
+        if (dueEnd(serialRange.get()) === 'start') addRange(queue);
+        focusNext();
+      },
+      onScanned(code, textBefore, unclearDigits = 0) {
+        const codeStart = textBefore.length - unclearDigits;
+        serialRange.change({ [at]: textBefore.slice(0, codeStart) });
+        takeScanned(textBefore.slice(codeStart) + code, at);
+      },
+    });
+  const [keys] = useState(() => ({ start: createKeys('start'), end: createKeys('end') }));
+  // What stands in a field can be edited, and a scan comes behind it.
+  useLayoutEffect(() => {
+    for (const at of ['start', 'end'] as const) if (keys[at].text !== range[at]) keys[at].putBack(range[at]);
+  }, [keys, range]);
+
   useImperativeHandle(ref, () => ({
-    takeScanned,
-    takeTyped: () => start && end && addRange(),
+    takeScanned: code => takeScanned(code),
+    takeTyped() {
+      finishInput(keys);
+      addRange(queue);
+    },
     focus: () => fieldOf(next).current?.focus(),
   }));
-  useCodesForOrdinaryField(fieldOf(next), useFocusInFront(fieldOf(next)), takeScanned);
-
-  const [start, end] = [ends.start.trim(), ends.end.trim()];
-  function addRange() {
-    queue.add('serial_interval', {
-      start,
-      end,
-      check_digit: hasCheckDigit,
-      sonhaneolustur: createsCheckDigit,
+  useCodesForOrdinaryField(fieldOf(next), useFocusInFront(fieldOf(next)), code => takeScanned(code));
+  useEffect(() => {
+    const stopAsking = askBeforeLeaving(serialRange, screen, goesOn => {
+      finishInput(keys);
+      finishRange(queue, goesOn);
     });
-    setEnds(NOTHING);
-    isComplete.current = { start: false, end: false };
-    focusEnd('start');
-  }
+    return () => {
+      finishInput(keys);
+      addRange(queue);
+      // The user can also save in another mode.
+      const { start, end } = serialRange.get();
+      if (!start && !end) stopAsking();
+    };
+  }, [queue, serialRange, screen, keys]);
 
   const renderField = (at: End, label: string, maxLength: number) => (
     <NuvTextInput
@@ -74,13 +165,8 @@ export function SerialRangeEntry({
       maxLength={maxLength}
       keepFocus
       showSoftInputOnFocus={isKeyboardOpen}
-      value={ends[at]}
-      onChange={text => changeText(at, text ?? '')}
-      onSubmit={() => {
-        if (!ends[at].trim()) return;
-        isComplete.current[at] = true;
-        focusEnd('end');
-      }}
+      value={range[at]}
+      keyStream={keys[at]}
       style={styles.code}
     />
   );
@@ -91,16 +177,28 @@ export function SerialRangeEntry({
         {renderField('end', 'Seri Aralık Son', 64)}
         <KeyboardButton field={fieldOf(next)} isKeyboardOpen={isKeyboardOpen} onChange={setKeyboardOpen} />
       </View>
-      <NuvSwitch label="Kontrol Numarası Var" value={hasCheckDigit} onChange={setHasCheckDigit} />
+      <NuvSwitch
+        label="Kontrol Numarası Var"
+        value={range.check_digit}
+        onChange={check_digit => serialRange.change({ check_digit })}
+      />
       {canCreateCheckDigit ? (
         <NuvSwitch
           label="Son Kontrol Hanesini Oluştur"
-          value={createsCheckDigit}
-          onChange={setCreatesCheckDigit}
+          value={range.sonhaneolustur}
+          onChange={sonhaneolustur => serialRange.change({ sonhaneolustur })}
         />
       ) : null}
-      <SerialRangeSize start={start} end={end} hasCheckDigit={hasCheckDigit} />
-      <NuvButton text={translate._('Ekle')} disabled={!start || !end} onPress={addRange} />
+      <SerialRangeSize start={range.start} end={range.end} hasCheckDigit={range.check_digit} />
+      <NuvButton
+        text={translate._('Ekle')}
+        disabled={!range.start.trim() || !range.end.trim()}
+        onPress={() => {
+          finishInput(keys);
+          addRange(queue);
+          focusNext();
+        }}
+      />
     </View>
   );
 }

@@ -36,6 +36,9 @@ export interface ScanEntry {
   [more: string]: unknown;
 }
 
+/** What is sent for a range of serials. `check_digit`: they end in one; `sonhaneolustur`: the server computes it. */
+export type SerialRange = { start: string; end: string; check_digit: boolean; sonhaneolustur: boolean };
+
 /** A code that isn't stored on the server yet. Kept in drafts, so its fields keep their names. */
 export interface QueuedCode<Kind extends string = string> {
   /** Timestamp of the reading, unique within the queue. */
@@ -188,6 +191,13 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   hasUnseenCodes = false;
   /** Key of the mode or barcode definition that the user has chosen for this record's codes. */
   chosenMode?: string;
+  /** The range of serials that stands in the fields for it. It becomes one of the `codes` when the user goes on. */
+  readonly serialRange = new Observable<SerialRange>({
+    start: '',
+    end: '',
+    check_digit: false,
+    sonhaneolustur: false,
+  });
   /** Undefined while no quantity is being typed on the keys beside the last code. */
   readonly typedQuantity = new Observable<TypedQuantity | undefined>(undefined);
   private typingTimer?: ReturnType<typeof setTimeout>;
