@@ -246,6 +246,20 @@ test.each([
   },
 );
 
+test('a range of serials that stood in its fields when the app was closed comes in, and its mode is chosen again', async () => {
+  const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
+  const { document } = await openInCompany(props);
+  document.scanQueue.chosenMode = '123SA';
+  document.scanQueue.serialRange.change({ start: 'BO20261001', end: 'BO20261002' });
+  await waitUntilStored(document);
+
+  const { document: again } = await openInCompany(props);
+  await again.scanQueue.waitUntilSent();
+  expect(again.session.lines.map(({ miktar }) => Number(miktar))).toEqual([2]);
+  expect(again.scanQueue.chosenMode).toBe('123SA');
+  await again.leave();
+});
+
 test('goods that were being picked in their list when the app was closed are there again, and come in once', async () => {
   const parameters = { sifType: 'FAT', sifTur: '3' };
   const row = { ...demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'KRT-006'), selectedMiktar: '132' };

@@ -20,7 +20,7 @@ import type { LastCode } from './numberOwner';
 import { FailedCodes, SendingCodes } from './QueuedCodes';
 import { ScanLog } from './ScanLog';
 import { SerialRangeEntry } from './SerialRangeEntry';
-import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, type ScanMode } from './scanModes';
+import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, RANGE_CODE_KIND, type ScanMode } from './scanModes';
 import type { QueuedCode, ScanQueue } from './scanQueue';
 
 /** A button beside the code field that adds lines in another way, such as from the stock list. */
@@ -326,7 +326,7 @@ export function BarcodeBar({
             />
           ) : null}
         </View>
-        {!readsCodes ? null : mode.codeKind === 'serial_interval' ? (
+        {!readsCodes ? null : mode.codeKind === RANGE_CODE_KIND ? (
           <SerialRangeEntry ref={entryRef} queue={queue} canCreateCheckDigit={mode.canCreateCheckDigit} />
         ) : (
           <CodeEntry

@@ -21,6 +21,7 @@ import { KeyStream } from '@/ui/scanner/keyStream';
 import { useCodesForOrdinaryField, useFocusInFront } from '@/ui/scanner/useCodeField';
 import { type CodeEntryHandle, KeyboardButton } from './CodeEntry';
 import { SerialRangeSize } from './SerialRangeSize';
+import { RANGE_CODE_KIND } from './scanModes';
 import type { ScanQueue, SerialRange } from './scanQueue';
 
 type End = 'start' | 'end';
@@ -37,11 +38,10 @@ function finishInput({ start, end }: Record<End, KeyStream>): void {
 
 /** Adds the range to the queue and empties its fields. Does nothing if a serial is missing. */
 function addRange(queue: ScanQueue<any>): void {
-  const range = queue.serialRange.get();
-  const [start, end] = [range.start.trim(), range.end.trim()];
-  if (!start || !end) return;
-  queue.add('serial_interval', { ...range, start, end });
+  const { enteredRange } = queue;
+  if (!enteredRange) return;
   queue.serialRange.change({ start: '', end: '' });
+  queue.add(RANGE_CODE_KIND, enteredRange);
 }
 
 /**

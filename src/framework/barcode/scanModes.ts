@@ -57,6 +57,9 @@ export const BARCODE_MODE = createMode('123B', 'Barkod', 'B', 'multi_barcode', '
 /** `codeKind` of the numbers of services, which can have a quantity, too. */
 export const SERVICE_CODE_KIND = 'hizmet';
 
+/** `codeKind` of ranges of serials. */
+export const RANGE_CODE_KIND = 'serial_interval';
+
 /** The modes of documents, on offer where a screen names none. */
 export const DEFAULT_MODES: readonly ScanMode[] = [
   BARCODE_MODE,
@@ -66,7 +69,7 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
     quantity: 'rest',
     turu: 'L',
   }),
-  createMode('123SA', 'Seri Aralık', 'SA', 'serial_interval', 'Seri Aralık İlk', 'seri-aralik', {
+  createMode('123SA', 'Seri Aralık', 'SA', RANGE_CODE_KIND, 'Seri Aralık İlk', 'seri-aralik', {
     canCreateCheckDigit: true,
   }),
   createMode('123KAB', 'TBS Kare Barkod', 'KA.B', 'tbs_barcode_t', 'Karebarkod Numarası', 'karebarkodText'),

@@ -11,7 +11,7 @@ import { findQuantityInLabel, LabelQuantities } from './labelQuantities';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 import { isBeforeFirstCode, type LastCode, NextQuantity } from './numberOwner';
 import { scanTransport } from './scanCalls';
-import { BARCODE_MODE, parseQuantityAndCode, SERVICE_CODE_KIND } from './scanModes';
+import { BARCODE_MODE, parseQuantityAndCode, RANGE_CODE_KIND, SERVICE_CODE_KIND } from './scanModes';
 
 /** What is sent to the server for a code. Stored in drafts. */
 export interface ScanEntry {
@@ -363,6 +363,20 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   forgetDeclined(stored: readonly ScanEntry[]): void {
     for (const scan of this.failedCodes)
       if (scan.reason === DECLINED && stored.some(({ no }) => no === scan.entry.no)) this.remove(scan.id);
+  }
+
+  /** The entry for the range of serials that stands in the fields. Undefined if one of them is missing. */
+  get enteredRange(): ScanEntry | undefined {
+    const range = this.serialRange.get();
+    const [start, end] = [range.start.trim(), range.end.trim()];
+    return start && end ? { ...range, start, end } : undefined;
+  }
+
+  /** The codes that a draft has to store: those of the queue, and a range that still stands in its fields. */
+  get codesForDraft(): readonly QueuedCode<Kind>[] {
+    const { enteredRange: entry } = this;
+    const codes = this.codes.get();
+    return entry ? [...codes, { id: 0, kind: RANGE_CODE_KIND as Kind, entry, state: 'waiting' }] : codes;
   }
 
   /** Takes a code out of the queue, unless it is being sent. */

@@ -29,6 +29,8 @@ export interface RecordDraft extends DraftInfo, BulkEntryDraft {
   nextQuantity?: string;
   /** `NextQuantity.isTypedFirst` */
   isTypedFirst?: boolean;
+  /** `ScanQueue.chosenMode` */
+  chosenMode?: string;
   /** The newest entry of the scan log. Missing in drafts of earlier releases. */
   lastScan?: ScanLogEntry;
   sent?: SentRecord;
@@ -138,7 +140,7 @@ export class DraftWriter<H extends RecordDraft> {
     const hasHalfTyped = Object.keys(halfTyped).length > 0;
     const halfItem = pendingLineEdits.draft;
     const unfit = [...(form?.invalidInputs ?? []), ...pendingLineEdits.invalidInputs];
-    const codes = scanQueue.codes.get();
+    const codes = scanQueue.codesForDraft;
     const hasPendingInput =
       unfit.length ||
       sent ||
@@ -167,6 +169,7 @@ export class DraftWriter<H extends RecordDraft> {
       waiting,
       nextQuantity: scanQueue.nextQuantity.value.get(),
       isTypedFirst: scanQueue.nextQuantity.isTypedFirst,
+      chosenMode: scanQueue.chosenMode,
       lastScan: scanQueue.log.get().find(one => !one.isRemark),
       edited: before?.editedItems ?? session.editedItems,
       period: record.fiscalPeriod,

@@ -280,7 +280,7 @@ export abstract class SessionRecord<
     );
     this.session.observableState.watch(() => this.onSessionChange());
     this.doubledCalls = new DoubledCallGuard(this);
-    for (const cell of [this.scanQueue.codes, this.scanQueue.nextQuantity.value])
+    for (const cell of [this.scanQueue.codes, this.scanQueue.serialRange, this.scanQueue.nextQuantity.value])
       cell.watch(this.draftWriter.save);
   }
 
@@ -456,6 +456,7 @@ export abstract class SessionRecord<
     lastScan,
     nextQuantity,
     isTypedFirst = false,
+    chosenMode,
   }: Partial<RecordDraft>): void {
     const { scanQueue, session } = this;
     if (lastScan && session.findLine(lastScan.of as LineId)) scanQueue.log.set([lastScan]);
@@ -463,6 +464,7 @@ export abstract class SessionRecord<
     scanQueue.lastScanId = scanQueue.codes.get().findLast(({ entry }) => !entry.corrects)?.id ?? 0;
     scanQueue.nextQuantity.setIfEmpty(nextQuantity);
     scanQueue.nextQuantity.isTypedFirst = isTypedFirst;
+    scanQueue.chosenMode ??= chosenMode;
   }
 
   // ---- saving -------------------------------------------------------------------------------------

@@ -599,6 +599,21 @@ test('a quantity that was typed when the screen was left counts at the next visi
   await jest.advanceTimersByTimeAsync(1000);
 });
 
+test('a range of serials that stood in its fields when the app was closed counts at the next visit', async () => {
+  const closed = open();
+  await closed.count.restoreDraft();
+  closed.count.scans.serialRange.change({ start: 'BO1', end: 'BO4' });
+  closed.count.close();
+  await jest.advanceTimersByTimeAsync(1000);
+
+  const { count: stocktake, sent } = open();
+  expect(await stocktake.restoreDraft()).toBe(1);
+  await stocktake.scans.waitUntilSent();
+  expect(sent).toMatchObject([['serilot_ekle', { serino1: 'BO1', serino2: 'BO4' }]]);
+  stocktake.close();
+  await jest.advanceTimersByTimeAsync(1000);
+});
+
 test('numbers that were awaited when the app was closed are awaited at the next visit', async () => {
   const visit = async () => {
     const opened = open();

@@ -122,6 +122,7 @@ export class OpenStocktake {
     });
     this.scans.hasUnseenCodes = true;
     this.scans.codes.watch(this.saveDraft);
+    this.scans.serialRange.watch(this.saveDraft);
     this.productsToConfirm.watch(this.saveDraft);
     this.collectedCodes.watch(this.saveDraft);
     this.pickedProducts.watch(this.saveDraft);
@@ -202,8 +203,11 @@ export class OpenStocktake {
   private createDraftState(): DraftState<StocktakeDraft> | undefined {
     const [collected, picked] = [this.collectedCodes.get(), this.pickedProducts.get()];
     const nextQuantity = this.scans.nextQuantity.value.get();
-    if (!this.hasPendingCodes && !collected.length && !picked.length && !nextQuantity) return undefined;
-    const scans = this.scans.codes.get().map(({ id, ...code }) => ({
+    const { codesForDraft } = this.scans;
+    const shown = this.productsToConfirm.get();
+    if (!nextQuantity && ![codesForDraft, shown, collected, picked].some(({ length }) => length))
+      return undefined;
+    const scans = codesForDraft.map(({ id, ...code }) => ({
       ...code,
       // Until it is known whether the code was counted, each further visit has to look for it, too.
       state: this.codeCounter.isInterrupted(code.entry) ? ('sending' as const) : code.state,
@@ -211,7 +215,7 @@ export class OpenStocktake {
     }));
     const head = {
       scans,
-      shown: this.productsToConfirm.get(),
+      shown,
       collected,
       nextQuantity,
       isShared: this.codeCounter.othersCountToo,
