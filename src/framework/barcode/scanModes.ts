@@ -88,7 +88,7 @@ export function parseQuantityAndCode(text: string): { no: string; miktar?: strin
 
 /**
  * Returns the entry of a read or typed code; the caller adds it to the scan queue. Undefined if the text is blank. It only
- * has a quantity if somebody gave it one: within `text` ("3 8690…"), or else as `quantity`. `definitionKey`: the company's
+ * has a quantity if somebody gave it one, within `text` ("3 8690…") or else as `quantity`, or if the mode has a default. `definitionKey`: the company's
  * own barcode definition, with which blanks belong to the code.
  */
 export function createScanEntry(
@@ -99,11 +99,13 @@ export function createScanEntry(
 ): ScanEntry | undefined {
   const { no, miktar } = mode.quantity && !definitionKey ? parseQuantityAndCode(text) : { no: text.trim() };
   if (!no) return undefined;
-  const enteredQuantity = miktar ?? ((mode.quantity && quantity) || mode.defaultQuantity?.());
+  const enteredQuantity = miktar ?? ((mode.quantity && quantity) || undefined);
+  const defaultQuantity = enteredQuantity ? undefined : mode.defaultQuantity?.();
   return {
     ...mode.entryFields,
     no,
     ...(enteredQuantity && { miktar: enteredQuantity }),
+    ...(defaultQuantity && { miktar: defaultQuantity, hasDefaultQuantity: true }),
     ...(mode.turu && { turu: mode.turu }),
     ...(definitionKey && { kareBarkod: definitionKey }),
   };

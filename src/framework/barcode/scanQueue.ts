@@ -19,6 +19,8 @@ export interface ScanEntry {
   no?: string;
   /** The quantity, as text, if somebody gave it one. Who stores the code decides what it counts otherwise. */
   miktar?: string;
+  /** `miktar` is the default of the mode: nobody has entered it for this code. */
+  hasDefaultQuantity?: boolean;
   /** Set if this entry changes the quantity of a code that was stored before. */
   corrects?: ScanLogEntry;
   /**
@@ -348,6 +350,11 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     // A new entry, as its sender has the old quantity for the old one.
     this.updateCode(id, { entry: { ...entry, miktar }, text: undefined });
     return () => void this.giveToFailedCode(id, entry.miktar);
+  }
+
+  /** Call it when the quantity that was typed for a queued code has turned out to be that of another one. */
+  forgetTypedQuantity(id: number): void {
+    this.updateCode(id, { meant: undefined });
   }
 
   /** Finds the same code if it was refused in another mode, with the quantity that it had. */

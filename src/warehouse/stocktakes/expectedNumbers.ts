@@ -1,5 +1,6 @@
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import { numberHabit } from '@/framework/barcode/numberOwner';
 import type { ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import type { CountingJob, Tracking } from './countingJob';
 
@@ -48,6 +49,15 @@ export class ExpectedNumbers {
     if (!amount || !meant) return amount;
     const scannedQuantity = toBigOrZero(entry!.miktar || 1);
     return toBigOrZero(amount).times(toBigOrZero(meant)).div(scannedQuantity).toFixed();
+  }
+
+  /**
+   * Returns the quantity for another product that was scanned in place of this barcode's lot: the number that was typed since,
+   * if this user types his numbers before the codes. Else undefined: a number belongs to the product whose lot is due.
+   */
+  quantityOfOtherProduct(barcode: unknown): string | undefined {
+    const isTypedBefore = this.scans.nextQuantity.isTypedFirst || numberHabit.get() === 'next';
+    return isTypedBefore ? this.scans.codes.get().find(({ id }) => id === barcode)?.meant : undefined;
   }
 
   /**

@@ -1,7 +1,8 @@
 import { sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
-import type { ScanEntry } from '@/framework/barcode/scanQueue';
+import { numberHabit } from '@/framework/barcode/numberOwner';
+import { createScanEntry, DEFAULT_MODES, parseQuantityAndCode } from '@/framework/barcode/scanModes';
+import { describeCode, type ScanEntry } from '@/framework/barcode/scanQueue';
 import { answeringNumbers } from '@/framework/barcode/testing';
 import * as network from '@/platform/network';
 import { OpenStocktake } from './openStocktake';
@@ -228,6 +229,30 @@ test('whoever has no number at hand goes on to other goods: they are counted, an
     'Seri bulunamadı!',
   ]);
 });
+
+test.each<[habit: 'next' | 'last', typed: string | undefined, counted: string, waiting: string]>([
+  ['next', undefined, '1', 'Çay × 20'],
+  ['next', '5', '5', 'Çay × 20'],
+  ['last', '5', '1', 'cheese × 5'],
+])(
+  'what is due of a lot isn’t counted of other goods that are scanned in its place, only their own number: %s, %s',
+  async (habit, typed, counted, waiting) => {
+    numberHabit.set(habit);
+    const { count: stocktake, scan, sent } = open([done(undefined, 'Seri bulunamadı!')]);
+    await scan({ no: '20 cheese' });
+    const { barcode } = stocktake.expectedNumbers.requested.get()!;
+    if (typed) stocktake.scans.setLastQuantity(typed);
+    const lotMode = {
+      ...DEFAULT_MODES.find(({ turu }) => turu === 'L')!,
+      defaultQuantity: () => stocktake.expectedNumbers.requestedQuantity,
+      entryFields: { barcode },
+    };
+    stocktake.scans.add(lotMode.codeKind, createScanEntry(lotMode, 'piece', '')!);
+    await stocktake.scans.waitUntilSent();
+    expect(sent.at(-1)).toMatchObject(['ekle', { sayimmiktari: counted }]);
+    expect(stocktake.scans.failedCodes.map(describeCode)).toEqual([waiting]);
+  },
+);
 
 test('a quantity that is corrected sends the difference, and its line says what is counted now', async () => {
   const { count: stocktake, sent, scan, log } = open([done(), done(), lost]);

@@ -303,10 +303,17 @@ export class OpenStocktake {
   ): Promise<CountedCode> {
     const job = await this.codeCounter.count(codeKind, entry);
     if (entry.barcode && job.reason === NUMBER_NOT_FOUND) {
-      // The user had no serial or lot at hand, and has scanned another product.
-      const asBarcode = { ...entry, turu: undefined };
+      // The user had no serial or lot at hand, and has scanned another product. What was due of the lot isn't for that.
+      const { barcode, hasDefaultQuantity } = entry;
+      const miktar = hasDefaultQuantity ? this.expectedNumbers.quantityOfOtherProduct(barcode) : entry.miktar;
+      const asBarcode = { ...entry, turu: undefined, miktar };
       const productJob = await this.codeCounter.countAs(BARCODE_MODE.codeKind, asBarcode, entry);
-      if (productJob.stock) return this.withNextNumber(productJob, entry, codeId);
+      if (productJob.stock) {
+        if (hasDefaultQuantity && miktar) this.scans.forgetTypedQuantity(Number(barcode));
+        // Changed in place: the queue and the draft know the code by this object.
+        Object.assign(entry, { miktar, hasDefaultQuantity: undefined });
+        return this.withNextNumber(productJob, entry, codeId);
+      }
     }
     const isUnknownBarcode = job.code && job.reason && !job.stock;
     if (possibleNumber && isUnknownBarcode) {
