@@ -254,6 +254,17 @@ test.each<[habit: 'next' | 'last', typed: string | undefined, counted: string, w
   },
 );
 
+test('a lot that is scanned as a serial is called one, and an unknown serial isn’t', async () => {
+  const unknown = done(undefined, 'Seri bulunamadı!');
+  const { count: stocktake, scan } = open([unknown, unknown]);
+  await scan({ no: 'P-1', turu: 'S' }, 'multi_serial');
+  await scan({ no: 'BO9', turu: 'L' }, 'multi_serial');
+  expect(stocktake.scans.failedCodes.map(({ reason }) => reason)).toEqual([
+    expect.stringContaining('Bu bir seri değil, lot.'),
+    'Seri bulunamadı!',
+  ]);
+});
+
 test('a quantity that is corrected sends the difference, and its line says what is counted now', async () => {
   const { count: stocktake, sent, scan, log } = open([done(), done(), lost]);
   await scan({ no: '2100000000019' });

@@ -329,7 +329,18 @@ export class OpenStocktake {
       if (numberJob.reason !== NUMBER_NOT_FOUND)
         return { job: numberJob, readAs: asNumber, nextNumber: by === 'S' ? possibleNumber : undefined };
     }
-    return this.withNextNumber(job, entry, codeId);
+    const isUnknownNumber = job.reason === NUMBER_NOT_FOUND && !entry.barcode;
+    const reason = isUnknownNumber ? await this.explainUnknownNumber(entry) : job.reason;
+    return this.withNextNumber({ ...job, reason }, entry, codeId);
+  }
+
+  /** Returns why a serial or lot wasn't found: mostly it is the other of the two, which the server is asked for. */
+  private async explainUnknownNumber({ no = '', turu }: ScanEntry): Promise<string> {
+    const isLot = turu === 'S';
+    if (!(await this.contents.fetchSerialOrLot(no, isLot))) return NUMBER_NOT_FOUND;
+    return isLot
+      ? 'Bu bir seri değil, lot. Yukarıda Seri yerine Lot seçip yeniden okutun.'
+      : 'Bu bir lot değil, seri. Yukarıda Lot yerine Seri seçip yeniden okutun.';
   }
 
   /**

@@ -40,7 +40,7 @@ export const sumKind = ({ name }: SumAddition): string =>
 
 /** Reads from the server what a stocktake holds, also what colleagues have counted. Shows no messages. */
 export class StocktakeContents {
-  /** Serials and lots that were asked for, as lots are scanned many times. */
+  /** Serials and lots that were asked for, by method and number, as lots are scanned many times. */
   private readonly fetchedNumbers = new Map<string, Promise<SerialRow | undefined>>();
 
   constructor(
@@ -54,17 +54,18 @@ export class StocktakeContents {
    * message without an answer.
    */
   fetchSerialOrLot(number: string, isLot: boolean): Promise<SerialRow | undefined> {
-    const known = this.fetchedNumbers.get(number);
+    const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
+    const name = `${method} ${number}`;
+    const known = this.fetchedNumbers.get(name);
     if (known) return known;
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
-    const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
     const found = this.calls.callWithRetry(method, args, { onlyReads: true }).then(answer => {
       const [row] = rowsOf<SerialRow>(answer) ?? [];
-      if (!row) this.fetchedNumbers.delete(number);
+      if (!row) this.fetchedNumbers.delete(name);
       return row;
     });
-    this.fetchedNumbers.set(number, found);
+    this.fetchedNumbers.set(name, found);
     return found;
   }
 
