@@ -88,8 +88,8 @@ export function parseQuantityAndCode(text: string): { no: string; miktar?: strin
 
 /**
  * Returns the entry of a read or typed code; the caller adds it to the scan queue. Undefined if the text is blank. It only
- * has a quantity if somebody gave it one, within `text` ("3 8690…") or else as `quantity`, or if the mode has a default. `definitionKey`: the company's
- * own barcode definition, with which blanks belong to the code.
+ * has a quantity if somebody gave it one, within `text` ("3 8690…") or else as `quantity`, or if the mode has a default.
+ * `definitionKey`: the company's own barcode definition, with which blanks belong to the code.
  */
 export function createScanEntry(
   mode: ScanMode,

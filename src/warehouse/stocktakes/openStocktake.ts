@@ -329,7 +329,7 @@ export class OpenStocktake {
       if (numberJob.reason !== NUMBER_NOT_FOUND)
         return { job: numberJob, readAs: asNumber, nextNumber: by === 'S' ? possibleNumber : undefined };
     }
-    const isUnknownNumber = job.reason === NUMBER_NOT_FOUND && !entry.barcode;
+    const isUnknownNumber = job.reason === NUMBER_NOT_FOUND && entry.turu && !entry.barcode;
     const reason = isUnknownNumber ? await this.explainUnknownNumber(entry) : job.reason;
     return this.withNextNumber({ ...job, reason }, entry, codeId);
   }
