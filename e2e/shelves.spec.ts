@@ -239,6 +239,25 @@ test('boxes are recorded as boxes, a scanned product lists its shelves, and a sc
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
 });
 
+test('the shelf can be scanned while the product’s quantity still stands on the large keys', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.openScreen('Scf7100');
+  await add(app, 'Raf Giriş Fişi', 'Belgesiz');
+  await page.getByTestId('baslat').click();
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  await app.scan(barcode(4));
+  await page.getByTestId('miktar').click();
+  await app.press('1', '2');
+  await app.scan('A-01-01');
+  await expect(page.getByTestId('rafyeri')).toHaveValue('A-01-01');
+  await app.scan('A-01-01');
+  const booked = () => server.calls('scf_rafyeri_fisi_guncelle').map(call => (call.args.kart as any).miktar);
+  await expect.poll(booked).toEqual(['12']);
+});
+
 test('no product is put on a shelf while another shelf’s code is being looked up', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');

@@ -298,26 +298,49 @@ test('a stocktake’s lines also show a quantity that was still being sent when 
   await expect(page.getByTestId('GDA-034')).toContainText('5,00');
 });
 
-test('a counted quantity can be corrected with the keyboard, and a barcode scanned meanwhile is counted by itself', async ({
+test('a counted quantity can be corrected with the keyboard, and a scan ends it like "Tamam"', async ({
   app,
 }) => {
   const { page, server } = app;
   await openStocktake(app);
   const adds = () =>
     server.calls('scf_sayimfisi_kalemi_ekle').map(call => Number((call.args.kart as any).sayimmiktari));
-  await app.scan(barcode(11));
-  await page.getByRole('button', { name: /^1\s*Adet/ }).click();
   const number = page.getByTestId('numarator');
-  await page.keyboard.type('2,5', { delay: 120 });
-  await expect(number).toHaveText('2,5');
-  await app.scan(barcode(12));
-  await expect.poll(adds).toEqual([1, 1]);
-  await expect(number).toHaveText('2,5');
-  // Return after a pause is typed by hand, not by the scanner.
-  await page.waitForTimeout(200);
+  /** Types a quantity for the last product, which has the other one so far. */
+  const correct = async (before: string, typed: string) => {
+    await page.getByRole('button', { name: new RegExp(`^${before}\\s*Adet`) }).click();
+    await page.keyboard.type(typed, { delay: 120 });
+    await expect(number).toHaveText(typed);
+    // What follows is neither the rest of a scan nor typed by the same hand.
+    await page.waitForTimeout(500);
+  };
+  await app.scan(barcode(11));
+  await correct('1', '2,5');
   await page.keyboard.press('Enter');
-  await expect.poll(adds).toEqual([1, 1, 1.5]);
-  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(number).toBeHidden();
+  await expect.poll(adds).toEqual([1, 1.5]);
+
+  await correct('2,5', '12');
+  await app.scan(barcode(12));
+  await expect(number).toBeHidden();
+  await expect.poll(() => adds().toSorted((a, b) => a - b)).toEqual([1, 1, 1.5, 9.5]);
+  // The next digit belongs to the scanned product.
+  await page.getByTestId('5').click();
+  await expect.poll(adds).toContain(4);
+
+  // Two characters are no digits of the number either.
+  await correct('5', '14');
+  await app.scan('17');
+  await expect(number).toBeHidden();
+  await expect.poll(adds).toContain(9);
+  await expect(page.getByRole('alert')).toContainText('17');
+
+  // Nobody has entered a number, so there is none to store.
+  await page.getByRole('button', { name: /14\s*Adet/ }).click();
+  await expect(number).toHaveText('14');
+  await app.scan(barcode(13));
+  await expect(number).toBeHidden();
+  await expect.poll(() => adds().length).toBe(7);
 });
 
 test('a double tap on "add" counts only the first of two scanned products', async ({ app }) => {

@@ -1,9 +1,9 @@
-import { findScannedCode, isRetailBarcode, looksLikeQuantity } from '@/core/numbers';
+import { looksLikeQuantity } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 import { editedField, holdActionsUntilAnswered, runAfterNumberAnswer } from '@/ui/fields/editing';
-import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
+import { type KeyListener, KeyStream, startOfHeldUpBarcode } from '@/ui/scanner/keyStream';
 import {
   type CodeKindInfo,
   fetchCodeLabel,
@@ -47,16 +47,6 @@ const NUMBER_END_MS = 2000;
  * doesn't notice that, so his next digits belong to the same number.
  */
 let cutNumber: { screen: string | undefined; text: string; cutAt: number } | undefined;
-
-/**
- * Returns where a barcode begins in the digits typed before a scan. If a scanner is held up several times, its first digits
- * look as if a hand had typed them. Undefined if the scan alone is a barcode, or both together aren't.
- */
-function startOfHeldUpBarcode(typedBefore: string, code: string): number | undefined {
-  const barcode = findScannedCode(typedBefore + code)?.code ?? '';
-  const isHeldUp = !isRetailBarcode(code) && isRetailBarcode(barcode) && barcode.length > code.length;
-  return isHeldUp ? typedBefore.length + code.length - barcode.length : undefined;
-}
 
 /**
  * Decides what is typed and scanned into a code field: a code, or a number, which `TypedNumbers` gives to its code. A scan is

@@ -14,7 +14,13 @@ export interface KeyboardTarget {
   setNumber: (shown: KeypadNumber) => void;
   /** Takes the text of the number after a key was typed. */
   typeText: (next: string) => void;
+  /** Ends the question with the number, as "Tamam" does. */
   confirm: () => void;
+  /**
+   * Ends the question because a code was scanned, with the number as it stood before that; without an answer if nobody
+   * has entered one. Returns false, and does nothing, if the number is invalid.
+   */
+  finishBeforeScan: (entered: KeypadNumber) => boolean;
 }
 
 /** Does nothing on a device, where the keyboard belongs to the focused input. */

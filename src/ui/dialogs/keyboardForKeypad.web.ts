@@ -1,15 +1,22 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { showCodeRefused } from '@/ui/scanner/codeHandling';
-import { addCodeTarget, passCodeToScreen } from '@/ui/scanner/keyRouting';
-import { type KeyListener, KeyStream } from '@/ui/scanner/keyStream';
+import { addCodeTarget, findCodeTaker } from '@/ui/scanner/keyRouting';
+import { type KeyListener, KeyStream, startOfHeldUpBarcode } from '@/ui/scanner/keyStream';
 import type { KeyboardTarget, KeypadNumber } from './keyboardForKeypad';
 
 /**
- * Lets the keyboard type into the number of a keypad, whichever large key has the focus; Return confirms it. A code
- * that is scanned meanwhile is taken out of the number and goes to the screen. If that takes no codes, the user is
- * told.
+ * Lets the keyboard type into the number of a keypad, whichever large key has the focus; Return confirms it. So does a
+ * scan, whose code then goes to the screen. If that takes no codes, or the number can't be confirmed, the code is
+ * refused, and the number stays.
  */
-export function useKeyboardForKeypad({ keypad, number, setNumber, typeText, confirm }: KeyboardTarget): void {
+export function useKeyboardForKeypad({
+  keypad,
+  number,
+  setNumber,
+  typeText,
+  confirm,
+  finishBeforeScan,
+}: KeyboardTarget): void {
   /** How the number stood before each key of the keyboard. */
   const numbersBeforeKeys = useRef<KeypadNumber[]>([]);
   /** Adds the last key to the number, or deletes its last digit if the typed text has become shorter. */
@@ -23,17 +30,24 @@ export function useKeyboardForKeypad({ keypad, number, setNumber, typeText, conf
     if (!isWritten) typeText(number.text.slice(0, -1));
     else typeText(number.text + key);
   });
-  const undoScannedCode = useEffectEvent((code: string, typed: string) => {
-    setNumber(numbersBeforeKeys.current[typed.length]!);
+  /** `isUnclear`: the last digits of the typed text can belong to the code. */
+  const takeScannedCode = useEffectEvent((code: string, typed: string, isUnclear: boolean) => {
+    const entered = numbersBeforeKeys.current[typed.length]!;
     numbersBeforeKeys.current = [];
-    if (!passCodeToScreen(code)) showCodeRefused(code);
+    setNumber(entered);
+    const takeCode = findCodeTaker();
+    // Who has asked for the number uses it before the code comes.
+    if (takeCode && !isUnclear && finishBeforeScan(entered)) setTimeout(() => takeCode(code));
+    else showCodeRefused(code);
   });
   const onReturn = useEffectEvent(confirm);
   useLayoutEffect(() => {
     const listener: KeyListener = {
       onTyping: (text, isHand) => void (isHand || typeKey(text)),
-      onTyped: () => onReturn(),
-      onScanned: (code, typed) => undoScannedCode(code, typed),
+      onTyped: (text, _hasReturnKey, _numberEnds, shortScan) =>
+        shortScan ? takeScannedCode(shortScan, text.slice(0, -shortScan.length), false) : onReturn(),
+      onScanned: (code, typed, unclearDigits) =>
+        takeScannedCode(code, typed, !!unclearDigits || startOfHeldUpBarcode(typed, code) !== undefined),
     };
     const takesKeysOf = (target: HTMLElement) =>
       !target.matches('button') || (keypad.current as HTMLElement).contains(target);

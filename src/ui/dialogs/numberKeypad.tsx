@@ -42,43 +42,55 @@ const EMPTY: TypedNumber = { text: '', typedText: '' };
 function KeypadDialog({
   title = 'Numaratör',
   text: message,
-  value = '0',
+  value: proposed = '0',
   renderBelow,
   close,
   min = 0,
   ...otherRules
 }: KeypadQuestion & { close: (answer?: string) => void }) {
   const rules = { min, ...otherRules, decimalMark: decimalMark() };
-  const [number, setNumber] = useState<KeypadNumber>(() => {
-    const text = value.replace('.', rules.decimalMark);
-    return { text, typedText: text, isProposed: value !== '0' };
+  const [initialNumber] = useState<KeypadNumber>(() => {
+    const text = proposed.replace('.', rules.decimalMark);
+    return { text, typedText: text, isProposed: proposed !== '0' };
   });
+  const [number, setNumber] = useState(initialNumber);
   const { isProposed } = number;
-  const text = formatForKeypad(number.text);
-  const currentValue = parseShownNumber(text) ?? '0';
-  const problem = isProposed ? undefined : findNumberProblem(text, rules);
+  /** Returns the number as it is shown, its value, and why it is invalid. */
+  const readNumber = (entered: KeypadNumber) => {
+    const text = formatForKeypad(entered.text);
+    const problem = entered.isProposed ? undefined : findNumberProblem(text, rules);
+    return { text, value: parseShownNumber(text) ?? '0', problem };
+  };
+  const { text, value: currentValue, problem } = readNumber(number);
   /** Takes the text after a key was pressed. The first key replaces a proposed number. */
   const typeText = (next: string) => {
     const key = isProposed && next.slice(number.text.length);
     setNumber(key ? applyTyping(EMPTY, key, rules) : applyTyping(number, next, rules));
   };
   /**
-   * Closes the dialog with the number. Asks first which one the user meant if it can be read in two ways. Does nothing
-   * while the number is invalid.
+   * Closes the dialog with the number. Asks first which one the user meant if it can be read in two ways. Returns false,
+   * and does nothing, if the number is invalid.
    */
-  const confirm = () => {
-    const meanings = isProposed ? undefined : possibleMeanings(number.typedText, rules);
+  const confirm = (entered = number): boolean => {
+    const meanings = entered.isProposed ? undefined : possibleMeanings(entered.typedText, rules);
+    const { value, problem } = readNumber(entered);
     if (meanings) askIntendedQuantity(meanings, meant => meant && close(meant));
-    else if (!problem) close(currentValue);
+    else if (!problem) close(value);
+    return !!meanings || !problem;
+  };
+  const finishBeforeScan = (entered: KeypadNumber): boolean => {
+    if (entered !== initialNumber && entered.text) return confirm(entered);
+    close();
+    return true;
   };
   const keypad = useRef<ComponentRef<typeof View>>(null);
   const isLowWindow = useTooLowForDialog();
-  useKeyboardForKeypad({ keypad, number, setNumber, typeText, confirm });
+  useKeyboardForKeypad({ keypad, number, setNumber, typeText, confirm, finishBeforeScan });
   return (
     <DialogBox
       title={title}
       buttons={[
-        { text: 'Tamam', color: colors.ACTIONPOSITIVE, disabled: !!problem, onPress: confirm },
+        { text: 'Tamam', color: colors.ACTIONPOSITIVE, disabled: !!problem, onPress: () => confirm() },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >

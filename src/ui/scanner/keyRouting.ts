@@ -161,16 +161,6 @@ export function registerCodePage(screen: string | undefined, openCodePage: () =>
  */
 export const holdInputFor = (screen: string | undefined): KeyListener => earlyInputFor(screen);
 
-/**
- * Opens the screen's page with the code field and enters the code there. Returns false, and does nothing, if the screen
- * has registered none.
- */
-function openCodePageWith(screen: string | undefined, code: string): boolean {
-  if (!codePageOpeners.has(screen)) return false;
-  earlyInputFor(screen).onScanned(code, '');
-  return true;
-}
-
 // ---- the keys -------------------------------------------------------------------------------------
 
 /**
@@ -220,15 +210,24 @@ export function enterTypedCode({ goesOn = false } = {}): void {
 }
 
 /**
- * Gives the front screen a code that was scanned into a field where it doesn't belong, and opens the screen's page for
- * codes if needed. Returns true then; false, without a message, if the screen takes no codes. Doesn't take the code out
- * of that field.
+ * Returns what gives the front screen a code that was scanned where it doesn't belong; it opens the screen's page for
+ * codes if needed. Undefined if the screen takes no codes.
+ */
+export function findCodeTaker(): ((code: string) => void) | undefined {
+  const target = findFrontTarget(({ ownsKeysOf, focus }) => !ownsKeysOf && !focus);
+  const screen = findReceivingScreen();
+  if (!target && !codePageOpeners.has(screen)) return undefined;
+  return code => (target?.listener ?? earlyInputFor(screen)).onScanned(code, '');
+}
+
+/**
+ * Gives the front screen a code that was scanned into a field where it doesn't belong. Returns false, without a
+ * message, if the screen takes no codes. Doesn't take the code out of that field.
  */
 export function passCodeToScreen(code: string): boolean {
-  const target = findFrontTarget(({ ownsKeysOf, focus }) => !ownsKeysOf && !focus);
-  if (!target) return openCodePageWith(findReceivingScreen(), code);
-  target.listener.onScanned(code, '');
-  return true;
+  const takeCode = findCodeTaker();
+  takeCode?.(code);
+  return !!takeCode;
 }
 
 /** Time of the last key that has written something, and time at which a question last took the focus. */

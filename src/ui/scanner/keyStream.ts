@@ -1,4 +1,4 @@
-import { isRetailBarcode, looksLikeQuantity } from '@/core/numbers';
+import { findScannedCode, isRetailBarcode, looksLikeQuantity } from '@/core/numbers';
 
 /** A scanner needs no more than this for a key. No hand types a whole number that fast. */
 const SCANNER_KEY_MS = 50;
@@ -259,6 +259,16 @@ export class TypedKeys {
   get typedByHand(): string {
     return this.scannedCode ? this.text.slice(0, this.codeStart) : this.text;
   }
+}
+
+/**
+ * Returns where a barcode begins in the digits typed before a scan. If a scanner is held up several times, its first digits
+ * look as if a hand had typed them. Undefined if the scan alone is a barcode, or both together aren't.
+ */
+export function startOfHeldUpBarcode(typedBefore: string, code: string): number | undefined {
+  const barcode = findScannedCode(typedBefore + code)?.code ?? '';
+  const isHeldUp = !isRetailBarcode(code) && isRetailBarcode(barcode) && barcode.length > code.length;
+  return isHeldUp ? typedBefore.length + code.length - barcode.length : undefined;
 }
 
 /** Is told what a key stream has recognised. */
