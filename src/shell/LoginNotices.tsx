@@ -13,6 +13,8 @@ import { loginEvents, webservice } from '@/core/webservice';
 import { askForText, askUser, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
 import { layers } from '@/ui/dialogs/layers';
 import { isTextInputFocused } from '@/ui/fields/editing';
+import { showCodeRefused } from '@/ui/scanner/codeHandling';
+import { passCodeToScreen } from '@/ui/scanner/keyRouting';
 
 /** A new login that takes less time shows no notice. */
 const NOTICE_MS = 800;
@@ -92,6 +94,8 @@ async function askForCredential(wanted: keyof typeof QUESTIONS): Promise<void> {
   const answer = await askForText({
     ...QUESTIONS[wanted],
     required: true,
+    // The question can open while somebody is scanning.
+    onCode: code => void (passCodeToScreen(code) || showCodeRefused(code)),
     async findProblem(text) {
       const given = wanted === 'code' ? { twoFactorCode: text } : { password: text };
       if ((await webservice.reloginWith(given)) || !stillWanted()) return undefined;

@@ -157,6 +157,8 @@ export interface TextQuestion extends InputQuestion {
    * Undefined accepts the text.
    */
   findProblem?: (text: string) => Promise<string | undefined>;
+  /** See `NuvTextInput`. */
+  onCode?: (code: string) => void;
   /** Draws something above the field that can write into it, such as the camera. */
   renderAboveField?: (setText: (text: string) => void) => ReactNode;
   /** Shows a countdown, and closes the dialog without an answer at its end. */
@@ -260,6 +262,7 @@ function TextInputDialog(p: TextQuestion & CloseProps) {
         maxLength={p.maxLength}
         value={value}
         onChange={setText}
+        onCode={p.onCode}
         onProblemChange={reason => {
           isRefusedByField.current = !!reason;
         }}

@@ -87,6 +87,10 @@ interface NuvTextInputProps
     CommonProps {
   onChange?: (value: string) => void;
   onDone?: (value: string, isScanned: boolean) => void;
+  /**
+   * Receives a code that is scanned into the field; the text before it stays. Without `onCode` the code is text, too.
+   */
+  onCode?: (code: string) => void;
   /** Receives all that is typed here, and tells scanned codes from typed text. `onDone` isn't called then. */
   keyStream?: KeyStream;
   kind?: TextKind;
@@ -118,16 +122,27 @@ export function NuvTextInput(p: NuvTextInputProps) {
 
   const isInvalidEmail = kind === 'email' && text.trim() !== '' && !isValidEmailFormat(text);
 
-  /** Reports the text when the user is through with it, or shows why it is invalid. */
+  /**
+   * Reports the text when the user is through with it, or shows why it is invalid. Takes a scanned code out of it for
+   * `onCode`, and returns true then, as the focus must stay.
+   */
   function finish(returnKeyTime: number) {
     if (p.keyStream) return p.keyStream.leaveField();
+    const scannedCode = typedKeys.current.surelyScannedCode(returnKeyTime);
+    if (p.onCode && scannedCode) {
+      const textBefore = typedKeys.current.typedByHand;
+      typedKeys.current = new TypedKeys(textBefore);
+      p.onChange?.(textBefore);
+      p.onCode(scannedCode);
+      return true;
+    }
     setShowsInvalidEmail(isInvalidEmail);
     p.onProblemChange?.(isInvalidEmail ? INVALID_EMAIL : undefined);
     // The typed text stays, so that the user can correct it.
     if (isInvalidEmail) return infoPanel.updatePanel(INVALID_EMAIL, 'Error');
     const finalText = upper && isUpperCaseRequired() ? turkishToUpperCase(text) : text;
     if (finalText !== text) p.onChange?.(finalText);
-    p.onDone?.(finalText, typedKeys.current.surelyScannedCode(returnKeyTime) === text);
+    p.onDone?.(finalText, scannedCode === text);
   }
 
   return (
