@@ -1,3 +1,4 @@
+import { barcode } from '../demo-server/inventedNames.ts';
 import { type App, expect, test } from './app.ts';
 import { openFromMenu, pretendTabWasDiscarded, waitForDraftAfter } from './commonSteps.ts';
 
@@ -106,5 +107,44 @@ test('a reload without an answer can be tried again, and the password is asked f
   await expect(page.getByText('OVAKES').first()).toBeVisible();
   await page.reload();
   await expect(page.getByText('OVAKES').first()).toBeVisible();
+  expect(server.calls('login')).toHaveLength(2);
+});
+
+test('scanned codes that wait for a login ask for the password once, and none of them becomes a password', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await page.reload();
+  await atMenu(app);
+  await app.openScreen('Scf2350');
+  await page.getByTestId('SY000002').click();
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  server.set({ logins: 'lost' });
+
+  const question = page.getByRole('dialog', { name: 'Oturumunuz kapandı' });
+  const notice = page.getByText(/^Oturum kapandı\. Okutmaya devam edin/);
+  await app.scan(barcode(11));
+  await expect(notice).toBeVisible();
+  await expect(question).toBeVisible();
+  await question.getByRole('button', { name: 'Vazgeç' }).click();
+  // Who doesn't want to log in now goes on scanning in peace.
+  await app.scan(barcode(12));
+  await page.waitForTimeout(5000);
+  await expect(question).toBeHidden();
+  await expect(notice).toBeVisible();
+
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  const password = question.getByRole('textbox');
+  await password.pressSequentially('de', { delay: 120 });
+  await page.waitForTimeout(500);
+  await app.scan('KRT-013');
+  await expect(password).toHaveValue('de');
+  await password.pressSequentially('mo\n', { delay: 120 });
+  await expect(question).toBeHidden();
+  const counted = () =>
+    server.calls('scf_sayimfisi_kalemi_ekle').filter(({ code }) => String(code) === '200');
+  await expect.poll(() => counted().length, { timeout: 15_000 }).toBe(3);
+  // The first login, and the one after the question.
   expect(server.calls('login')).toHaveLength(2);
 });

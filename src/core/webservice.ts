@@ -589,7 +589,7 @@ export const webservice = {
     if (!data.session_id) return false;
     if (lostSessionId === data.session_id) {
       if (missingCredential) {
-        if (!silent) connection.change({ missingCredential });
+        if (!silent) webservice.askForCredential();
         return false;
       }
       // The user is being asked whether to take the login back.
@@ -601,6 +601,11 @@ export const webservice = {
       await waitForRelogin(silent);
     }
     return Boolean(data.session_id) && lostSessionId !== data.session_id;
+  },
+
+  /** Asks the user for the password or code that a new login needs. Does nothing if the app can log in without him. */
+  askForCredential(): void {
+    if (missingCredential) connection.change({ missingCredential });
   },
 
   /**

@@ -1,24 +1,18 @@
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
-import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
-import { type Observable, useObservable } from '@/core/observable';
+import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
+import type { ScanCalls } from './scanCalls';
 
 /**
  * Shows that there is no connection or no login, followed by `consequence`: what happens to scanned codes meanwhile.
- * Shows nothing while `isOffline` is false.
+ * Shows nothing while no call waits for that.
  */
-export function OfflineNotice({
-  isOffline,
-  consequence,
-}: {
-  isOffline: Observable<boolean>;
-  consequence: string;
-}) {
-  const isLoggedOut = useObservable(connection, ({ missingCredential }) => !!missingCredential);
-  if (!useObservable(isOffline)) return null;
-  const why = translate._(isLoggedOut ? 'Oturum kapandı.' : 'Bağlantı yok.');
+export function OfflineNotice({ calls, consequence }: { calls: ScanCalls; consequence: string }) {
+  const waitsFor = useObservable(calls.waitsFor);
+  if (!waitsFor) return null;
+  const why = translate._(waitsFor === 'login' ? 'Oturum kapandı.' : 'Bağlantı yok.');
   return (
     <Text role="alert" style={styles.notice}>
       {`${why} ${translate._(consequence)}`}

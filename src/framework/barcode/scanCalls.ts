@@ -21,9 +21,12 @@ const CHANGE_TIMEOUT_MS = 30 * SECONDS;
 /** How long to wait for a call that only reads, at the first, second and third try. */
 const READ_TIMEOUTS_MS = [4 * SECONDS, 10 * SECONDS, CHANGE_TIMEOUT_MS];
 
+/** What a call gets because the login had ended. */
+const LOGIN_LOST: CallOutcome = { state: 'unknown', unsent: true };
+
 async function sendSilently(method: string, args: Row, ms = CHANGE_TIMEOUT_MS): Promise<CallOutcome> {
   const answer = await webservice.call(method, args, { silent: true, ms });
-  return answer.state === 'refused' && answer.isLoginLost ? { state: 'unknown', unsent: true } : answer;
+  return answer.state === 'refused' && answer.isLoginLost ? LOGIN_LOST : answer;
 }
 
 export const scanTransport: ScanTransport = {
@@ -36,8 +39,8 @@ export const scanTransport: ScanTransport = {
 
 /** Calls the server for scanned codes, and repeats calls on a bad connection where that is safe. */
 export class ScanCalls {
-  /** True while a call waits for a connection. */
-  readonly isOffline = new Observable(false);
+  /** What a call is waiting for; undefined if none is. */
+  readonly waitsFor = new Observable<'connection' | 'login' | undefined>(undefined);
   /** The screen is closed: nothing is sent again. */
   isClosed = false;
 
@@ -53,9 +56,10 @@ export class ScanCalls {
     this.transport.send(method, args, READ_TIMEOUTS_MS[0]);
 
   /**
-   * Calls the server without messages or questions. A call that never left the device is repeated until it is answered
-   * or the screen closes. One that was sent without an answer is repeated only with `onlyReads`, twice: a change would
-   * count double, so "unknown" comes back. `startedCall`: the first try, if it is under way already.
+   * Calls the server without messages. A call that never left the device is repeated until it is answered or the screen
+   * closes. If only the user can make the login that it waits for, he is asked for the password once, not for each call.
+   * One that was sent without an answer is repeated only with `onlyReads`, twice: a change would count double, so
+   * "unknown" comes back. `startedCall`: the first try, if it is under way already.
    */
   async callWithRetry(
     method: string,
@@ -68,10 +72,14 @@ export class ScanCalls {
       const answer = await ((!tries && startedCall) || this.transport.send(method, args, ms));
       const mayRepeat =
         answer.state === 'unknown' && (answer.unsent || (onlyReads && tries < READ_TIMEOUTS_MS.length - 1));
-      this.isOffline.set(!!mayRepeat);
+      const waitsFor = !mayRepeat ? undefined : answer === LOGIN_LOST ? 'login' : 'connection';
+      const mustAskForLogin = waitsFor === 'login' && this.waitsFor.get() !== 'login';
+      this.waitsFor.set(waitsFor);
       if (!mayRepeat || this.isClosed) return answer;
       // After a long wait for the answer no further pause is needed.
       if (Date.now() - began < READ_TIMEOUTS_MS[0]! / 2) await this.transport.waitBeforeRetry();
+      // Not before that pause: a quantity typed right after the scan would go into the question.
+      if (mustAskForLogin) webservice.askForCredential();
     }
   }
 }

@@ -80,7 +80,7 @@ interface Props {
  */
 export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
   const movement = useObservable(recorder.input.pendingMovement);
-  const isOffline = useObservable(recorder.calls.isOffline);
+  const isWaiting = !!useObservable(recorder.calls.waitsFor);
   const withDocuments = hasDocuments(recorder.header);
   const buttons: BarButton[] = withDocuments
     ? [{ text: 'Belge Kalemleri', onPress: () => void pickLineFromList(recorder, lineOrder) }]
@@ -93,7 +93,7 @@ export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
         offersDefinitions={false}
         last={recorder.typedQuantity}
         buttons={buttons}
-        waitReason={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
+        waitReason={movement && movement.sent !== 'now' ? 'Sırada' : isWaiting ? 'Bekliyor' : undefined}
         isHidden={isHidden}
         onScan={onScan}
       />
@@ -124,7 +124,7 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
         contentContainerStyle={styles.body}
       >
         <OfflineNotice
-          isOffline={recorder.calls.isOffline}
+          calls={recorder.calls}
           consequence="Okutmaya devam edin, kodlar bağlantı gelince işlenecek."
         />
         {problem ? (

@@ -114,7 +114,7 @@ export function ScanTab({
   const failedCodes = <FailedCodes queue={stocktake.scans} onCheckServer={checkServer} />;
   const offlineNotice = (
     <OfflineNotice
-      isOffline={stocktake.isOffline}
+      calls={stocktake.calls}
       consequence="Okutmaya devam edin, kodlar bağlantı gelince eklenecek."
     />
   );
@@ -173,7 +173,7 @@ export function ScanTab({
         }}
         showsFailedCodes={failedCodesPlace === 'aboveLog'}
         onCheckServer={checkServer}
-        waitReason={useObservable(stocktake.isOffline) ? 'Bekliyor' : undefined}
+        waitReason={useObservable(stocktake.calls.waitsFor) ? 'Bekliyor' : undefined}
         last={countsAtOnce ? stocktake.scans : stocktake.newestProductQuantity}
         isHidden={isHidden}
         onScan={onScan}

@@ -104,7 +104,7 @@ export class OpenStocktake {
   readonly expectedNumbers = new ExpectedNumbers(this.scans);
   readonly contents: StocktakeContents;
   readonly codeCounter: CodeCounter;
-  private readonly calls: ScanCalls;
+  readonly calls: ScanCalls;
   private draft?: Draft<StocktakeDraft>;
   private isScreenClosed = false;
   private lastProductId = 0;
@@ -127,10 +127,6 @@ export class OpenStocktake {
     this.collectedCodes.watch(this.saveDraft);
     this.pickedProducts.watch(this.saveDraft);
     this.scans.nextQuantity.value.watch(this.saveDraft);
-  }
-
-  get isOffline(): Observable<boolean> {
-    return this.calls.isOffline;
   }
 
   get key(): Key {
