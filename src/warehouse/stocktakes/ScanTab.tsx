@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
-import { useObservable } from '@/core/observable';
+import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
@@ -233,15 +233,19 @@ export async function countManyCodes(
  * aren't counted. If he goes back, drops them. If the login ends meanwhile, they stay on the device for the next visit.
  */
 export async function pickAndCountProducts(componentId: string, stocktake: OpenStocktake): Promise<void> {
+  const selection = new Observable(stocktake.pickedProducts.get());
+  const stopKeeping = selection.watch(() => stocktake.pickedProducts.set(selection.get()));
   const rows = await navigation.openScreen<PickedProduct[]>('Scf2300', {
     screenName: 'Scf2300',
     isMultiLookup: true,
     isRowChange: true,
     isDepoSayim: true,
     paramsDefault: stocktake.productListParams,
-    rows: stocktake.pickedProducts,
+    rows: selection,
     firstQuantity: stocktake.scans.nextQuantity.value.get(),
   });
+  // The list can still change while it closes.
+  stopKeeping();
   if (rows?.length) stocktake.scans.useNextQuantity();
   const hasPassive = !!rows && stocktake.countPickedProducts(rows);
   if (navigation.isOpen(componentId)) stocktake.pickedProducts.set([]);

@@ -1,8 +1,12 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { data } from '@/core/data';
+import { navigation } from '@/core/navigation';
+import type { Observable } from '@/core/observable';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { numberHabit } from '@/framework/barcode/numberOwner';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
+import { OpenStocktake } from './openStocktake';
+import { pickAndCountProducts } from './ScanTab';
 import { StocktakeScreen } from './stocktake';
 
 test('the camera closes when the lines are shown', async () => {
@@ -47,4 +51,21 @@ test('a number typed behind a serial is the next product’s, not another serial
     const lines = demo.fetchResult('scf_sayimfisi_kalemi_listele', { filters, limit: 500 });
     expect(lines.find((line: any) => line.stokkodu === other.stokkartkodu)?.sayimmiktari).toMatch(/^5\b/);
   });
+});
+
+test('products that were counted aren’t kept to be counted again if their list still changes while it closes', async () => {
+  const stocktake = new OpenStocktake({ _key: 7n });
+  stocktake.record.set({ _key: 7n, fisno: 'SY1', durum: '1' } as any);
+  jest.spyOn(stocktake, 'countPickedProducts').mockReturnValue(false);
+  jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
+  let selection: Observable<unknown[]> | undefined;
+  jest.spyOn(navigation, 'openScreen').mockImplementation(async (_, props: any) => {
+    selection = props.rows;
+    selection!.set([{ _key: 1n }]);
+    expect(stocktake.pickedProducts.get()).toEqual([{ _key: 1n }]);
+    return selection!.get();
+  });
+  await pickAndCountProducts('a', stocktake);
+  selection!.set([{ _key: 1n }]);
+  expect(stocktake.pickedProducts.get()).toEqual([]);
 });
