@@ -306,6 +306,29 @@ test('barcodes scanned on any tab of a document become lines', async ({ app }) =
   await expect(line(3)).toBeVisible();
 });
 
+test('a quantity typed while a document opens or on another of its tabs counts for the product scanned next', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const [first, second] = productBarcodes(2) as [string, string];
+  const line = (at: number) => page.getByRole('button', { name: new RegExp(`^${at}\\. `) }).first();
+  await app.login();
+  await openDocumentList(app, 'Faturalar');
+  await expect(page.getByRole('button', { name: /^Fiş: / }).first()).toBeVisible();
+  const release = server.hold('*');
+  await addInvoiceFromList(app);
+  await expect(page.getByText(/Fatura.* Yükleniyor/)).toBeVisible();
+  await page.keyboard.type('12\r', { delay: 150 });
+  release();
+  await expect(page.getByRole('textbox', { name: 'Miktar' })).toHaveValue('12');
+  await app.scan(first);
+  await expect(line(1)).toContainText('12,00 Adet');
+  await page.getByRole('tab', { name: 'Genel Bilgiler' }).click();
+  await page.keyboard.type('34\r', { delay: 150 });
+  await app.scan(second);
+  await expect(line(2)).toContainText('34,00 Adet');
+});
+
 test('a barcode scanned into the quantity field is added with the quantity typed before it, which a tap corrects', async ({
   app,
 }) => {

@@ -86,8 +86,8 @@ function WaitingInputField({ ref, screen }: { ref?: Ref<TextHandle>; screen: str
 }
 
 /**
- * For a page without a code field, on a screen that has one on another page: the first scanned code calls
- * `openCodePage`, and is entered there.
+ * For a page without a code field, on a screen that has one on another page: the first scanned code or typed number
+ * calls `openCodePage`, and is entered there.
  */
 export function CodePageOpener({ openCodePage }: { openCodePage: () => void }) {
   const screen = useContext(ScreenIdContext);

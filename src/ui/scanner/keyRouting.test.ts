@@ -26,6 +26,16 @@ test('a page without such a place is told of a code, and can take it itself', ()
   expect(taken).toEqual(['10042', '510317']);
 });
 
+test('a number typed on such a page isn’t lost when only codes are taken, and counts once there is a place', () => {
+  const heard: string[] = [];
+  const listener = { onTyping() {}, onTyped: (text: string) => void heard.push(text), onScanned() {} };
+  const stop = registerCodePage('c', () => void takeEarlyCodes('c'));
+  holdInputFor('c').onTyped('5', true);
+  stop();
+  addCodeTarget({ screen: 'c', keys: new KeyStream(listener), listener })();
+  expect(heard).toEqual(['5']);
+});
+
 /** What happens, the situation (key, receiver, what is unfinished there, question), and what is done with the key. */
 test.each<[what: string, situation: string, route: KeyRoute]>([
   ['a digit of a scan goes to the screen that is in front', 'character screen nothing none', 'take'],

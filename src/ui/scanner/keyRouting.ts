@@ -1,5 +1,6 @@
 import { Platform } from 'react-native';
 import { navigation } from '@/core/navigation';
+import { looksLikeQuantity } from '@/core/numbers';
 import { layers } from '@/ui/dialogs/layers';
 import { HIDDEN_SCAN_INPUT, runAfterNumberAnswer, TEXT_INPUTS } from '@/ui/fields/editing';
 import { isPageLoading } from '@/ui/page/NuvSpinner';
@@ -33,6 +34,21 @@ const findReceivingScreen = (): string | undefined => {
   const front = navigation.currentComponentId();
   return closingScreens.get(front ?? '') ?? front;
 };
+
+/** Returns whether this screen has its code field on another page, or can have one soon. */
+const isCodeFieldComing = (screen: string | undefined): boolean =>
+  codePageOpeners.has(screen) || isScreenComing(screen);
+/** Returns whether this screen is still loading, or the one above it is about to close. */
+const isScreenComing = (screen = ''): boolean =>
+  isPageLoading() || (screen !== navigation.currentComponentId() && navigation.isOpen(screen));
+
+/**
+ * Returns whether a text that a hand types outside of text fields is a quantity for the screen's next or last code. On a
+ * field with options, such as a date, and in a dialog it is rather meant for these.
+ */
+const isQuantityForScreen = (text: string): boolean =>
+  looksLikeQuantity(text) &&
+  !(Platform.OS === 'web' && document.activeElement?.closest(`${DIALOG}, [role="combobox"]`));
 
 /** Finds the newest suitable target of the front screen, or above the screens. */
 const findFrontTarget = (isSuitable: (place: CodeTarget) => unknown = () => true): CodeTarget | undefined => {
@@ -69,25 +85,35 @@ class EarlyInput implements KeyListener {
   private events: ((to: KeyListener) => void)[] = [];
   /** The scanned codes among it. */
   codes: string[] = [];
+  /** There is a code or a number among it: the user has to see at once what becomes of that. */
+  needsCodePage = false;
   private expiry?: ReturnType<typeof setTimeout>;
 
   constructor(public screen: string | undefined) {}
 
-  /** Starts the time anew after which the input is refused. */
-  onTyping(): void {
+  /**
+   * Starts the time anew after which the input is refused. For a number that a hand is typing, opens the page with the code
+   * field, where it goes on.
+   */
+  onTyping(text = '', isByHand = false): void {
     clearTimeout(this.expiry);
-    const isBelow = () =>
-      this.screen !== navigation.currentComponentId() && navigation.isOpen(this.screen ?? '');
-    const isComing = () => layers.isOpen() || isPageLoading() || isBelow();
+    const isComing = () => layers.isOpen() || isScreenComing(this.screen);
     this.expiry = setTimeout(() => (isComing() ? this.onTyping() : this.refuseCodes()), WAIT_FOR_TARGET_MS);
+    if (isByHand && isQuantityForScreen(text)) this.openCodePage();
   }
   onTyped(...typed: Parameters<KeyListener['onTyped']>): void {
     this.events.push(to => to.onTyped(...typed));
+    if (typed[0]) this.openCodePage();
   }
   onScanned(...scan: Parameters<KeyListener['onScanned']>): void {
     this.onTyping();
     this.codes.push(scan[0]);
     this.events.push(to => to.onScanned(...scan));
+    this.openCodePage();
+  }
+  /** Opens the page registered for the screen, now or once there is one. */
+  private openCodePage(): void {
+    this.needsCodePage = true;
     codePageOpeners.get(this.screen)?.();
   }
 
@@ -137,27 +163,30 @@ export function holdInputForScreenBelow(screen: string): () => void {
   return () => closingScreens.delete(screen);
 }
 
-/** Takes out the scanned codes that are held for this screen, and forgets what was typed by hand. */
+/**
+ * Takes out the scanned codes that are held for this screen, and forgets what was typed by hand. As long as there is no
+ * code, forgets nothing: it can be the beginning of one.
+ */
 export const takeEarlyCodes = (screen: string | undefined): readonly string[] =>
-  takeEarlyInput(screen)?.codes ?? [];
+  (earlyInput?.codes.length && takeEarlyInput(screen)?.codes) || [];
 
 /** By screen: opens its page with the code field. */
 const codePageOpeners = new Map<string | undefined, () => void>();
 
 /**
  * Registers `openCodePage`, which shows the page of a screen that has the code field. It is called by itself when a
- * code is scanned while that field isn't there, also for codes scanned just before; the field then gets the code.
- * Returns a function that ends this.
+ * code is scanned or a number typed while that field isn't there, also for what came just before; the field then gets
+ * it. Returns a function that ends this.
  */
 export function registerCodePage(screen: string | undefined, openCodePage: () => void): () => void {
   codePageOpeners.set(screen, openCodePage);
-  if (earlyInput?.screen === screen && earlyInput?.codes.length) openCodePage();
+  if (earlyInput?.screen === screen && earlyInput?.needsCodePage) openCodePage();
   return () => codePageOpeners.delete(screen);
 }
 
 /**
  * Returns a listener that holds its input until the screen has a code field, and opens the page registered for that if
- * there is a code. If no field comes within five seconds, tells the user which codes weren't processed.
+ * there is a code or a number. If no field comes within five seconds, tells the user which codes weren't processed.
  */
 export const holdInputFor = (screen: string | undefined): KeyListener => earlyInputFor(screen);
 
@@ -283,7 +312,8 @@ export interface KeySituation {
   key: 'character' | 'command' | 'return';
   /**
    * Who takes codes. `focused`: a code field that has the focus, or a dialog with codes of its own. `screen`: the front
-   * screen's code field. `textField`: an ordinary text field of the front screen. `nobody`: no one yet.
+   * screen's code field, also one that is coming or on another page. `textField`: an ordinary text field of the front
+   * screen. `nobody`: no one.
    */
   receiver: 'focused' | 'screen' | 'textField' | 'nobody';
   /** What the receiver has got so far and not finished. */
@@ -343,9 +373,11 @@ export function routeKeys(): (() => void) | undefined {
     const screen = findReceivingScreen();
     const keys = fieldKeys ?? codeTarget?.keys ?? earlyInputFor(screen).keys;
     const isFocused = fieldKeys || codeTarget?.ownsKeysOf?.(target);
+    const isForScreen =
+      codeTarget || (isCodeFieldComing(screen) && (!keys.text || isQuantityForScreen(keys.text)));
     const route = routeOfKey({
       key: isReturn ? 'return' : isText && key !== ' ' ? 'character' : 'command',
-      receiver: isFocused ? 'focused' : !codeTarget ? 'nobody' : codeTarget.focus ? 'textField' : 'screen',
+      receiver: isFocused ? 'focused' : codeTarget?.focus ? 'textField' : isForScreen ? 'screen' : 'nobody',
       unfinished: keys.isScanned ? 'scanned' : keys.text ? 'typed' : 'nothing',
       question: !target.closest?.(DIALOG) ? 'none' : isTypedAfterQuestion ? 'newer' : 'older',
     });
