@@ -134,12 +134,13 @@ export function SerialRangeEntry({
     for (const at of ['start', 'end'] as const) if (keys[at].text !== range[at]) keys[at].putBack(range[at]);
   }, [keys, range]);
 
+  const enterRange = () => {
+    finishInput(keys);
+    addRange(queue);
+  };
   useImperativeHandle(ref, () => ({
     takeScanned: code => takeScanned(code),
-    takeTyped() {
-      finishInput(keys);
-      addRange(queue);
-    },
+    takeTyped: enterRange,
     focus: () => fieldOf(next).current?.focus(),
   }));
   useCodesForOrdinaryField(fieldOf(next), useFocusInFront(fieldOf(next)), code => takeScanned(code));
@@ -194,8 +195,7 @@ export function SerialRangeEntry({
         text={translate._('Ekle')}
         disabled={!range.start.trim() || !range.end.trim()}
         onPress={() => {
-          finishInput(keys);
-          addRange(queue);
+          enterRange();
           focusNext();
         }}
       />
