@@ -188,7 +188,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   readonly codes = new Observable<readonly QueuedCode<Kind>[]>([]);
   /** What has been stored, newest first, with remarks between. */
   readonly log = new Observable<readonly ScanLogEntry[]>([]);
-  readonly nextQuantity = new NextQuantity();
+  /** Another queue can go on with it, such as that of a record which was still opening. */
+  nextQuantity = new NextQuantity();
   /** The record can have codes from earlier visits, which `log` doesn't have. */
   hasUnseenCodes = false;
   /** Key of the mode or barcode definition that the user has chosen for this record's codes. */

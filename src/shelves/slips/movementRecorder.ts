@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { failureReason } from '@/core/webservice';
 import { fetchProductText, LOOKUP_TIMEOUT_MS } from '@/framework/barcode/codeReadings';
 import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
-import { askForNumberOwner, numberHabit } from '@/framework/barcode/numberOwner';
+import { askForNumberOwner, NextQuantity, numberHabit } from '@/framework/barcode/numberOwner';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
@@ -96,7 +96,10 @@ export class MovementRecorder {
     /** Decimals of quantities, and whether the quantity of a lot is proposed. */
     private readonly settings: { decimals: number; proposesLotQuantity: boolean },
     transport: ScanTransport = scanTransport,
+    /** The quantity that was typed for the first code while the slip was opening. */
+    nextQuantity = new NextQuantity(),
   ) {
+    this.scans.nextQuantity = nextQuantity;
     this.calls = new ScanCalls(transport);
     this.lookups = new SlipLookups(header, documentKeys, this.calls);
     if (hasDocuments(header)) this.remainingLines = new RemainingLines(header, documentKeys, this.calls);
@@ -106,8 +109,7 @@ export class MovementRecorder {
     );
     this.shelves = new ScannedShelves(header, this.input, this.lookups, this.scans, this.sender);
     const { pendingMovement, shelf, targetShelf, isTypingQuantity } = this.input;
-    const { value: nextQuantity } = this.scans.nextQuantity;
-    for (const cell of [this.scans.codes, nextQuantity, pendingMovement, shelf, targetShelf])
+    for (const cell of [this.scans.codes, nextQuantity.value, pendingMovement, shelf, targetShelf])
       cell.watch(this.saveDraft);
     for (const cell of [this.scans.codes, pendingMovement, isTypingQuantity])
       cell.watch(() => this.recheckWait?.());
@@ -311,8 +313,8 @@ export class MovementRecorder {
   addByButton(): void {
     const movement = this.input.pendingMovement.get();
     const isReading = this.scans.codes.get().some(({ state }) => state !== 'failed');
-    if (movement && isReading)
-      this.scans.add('ekle', { no: translate._('İşleme Ekle'), product: productOf(movement) });
+    if (isReading)
+      this.scans.add('ekle', { no: translate._('İşleme Ekle'), product: movement && productOf(movement) });
     else void this.sender.addMovement({ isByUser: true });
   }
 
@@ -321,10 +323,15 @@ export class MovementRecorder {
     return this.scans.codes.get().some(this.isButtonPress);
   }
 
-  /** Returns whether an entry is a press of the button that is meant for the product in hand. */
+  /**
+   * Returns whether an entry is a press of the button that is meant for the product in hand. If its product was still being
+   * looked up, that is the one which its turn finds there.
+   */
   private isButtonPress = ({ kind, entry }: Pick<QueuedCode, 'kind' | 'entry'>): boolean => {
     const movement = this.input.pendingMovement.get();
-    return kind === 'ekle' && !!movement && entry.product === productOf(movement);
+    return (
+      kind === 'ekle' && !!movement && [undefined, productOf(movement)].includes(entry.product as string)
+    );
   };
 
   /**

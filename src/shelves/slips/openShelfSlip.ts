@@ -318,15 +318,16 @@ export class OpenShelfSlip {
   private startRecorder(documents: Key[]): void {
     const header = this.header.get();
     const { parameter } = appServices.userSettings();
-    const recorder = new MovementRecorder(header, documents, {
+    const settings = {
       decimals: decimalsFor('miktar', parameter),
       proposesLotQuantity: isYes(parameter('scf.sif.lot.lotdepomiktari'), true),
-    });
+    };
+    const { nextQuantity } = this.earlyCodes;
+    const recorder = new MovementRecorder(header, documents, settings, undefined, nextQuantity);
     this.recorder.set(recorder);
     if (this.props.mod === 'View') return;
     void recorder.restoreDraft();
     if (header.surec !== shelfSlipStates.open) return;
-    recorder.scans.nextQuantity.value.set(this.earlyCodes.nextQuantity.value.get());
     this.earlyCodes.resume();
   }
 
