@@ -213,8 +213,10 @@ export class TypedNumbers {
     this.given = undefined;
     this.reopened = undefined;
     if (!isTaken || !quantity) return isTaken;
-    next!.isTypedFirst ||= isFirstCode && !keepsQuantity;
-    if (keepsQuantity) this.keptQuantity = quantity;
+    // A weight is never that of the next goods, too.
+    const isKept = keepsQuantity && !quantity.includes('.');
+    next!.isTypedFirst ||= isFirstCode && !isKept;
+    if (isKept) this.keptQuantity = quantity;
     else next!.value.set('');
     return true;
   }

@@ -19,6 +19,10 @@ export class MovementInput {
   readonly shelf = new Observable<ChosenShelf | undefined>(undefined);
   /** In transfers the shelf that the product goes to. */
   readonly targetShelf = new Observable<ChosenShelf | undefined>(undefined);
+  /** Which shelves are still chosen from the product before. They are only a proposal. */
+  private readonly isFromEarlier = { shelf: false, targetShelf: false };
+  /** Key of that product. */
+  private earlierProduct?: Key;
   /** The user is typing the quantity. Codes that he scans meanwhile wait. */
   readonly isTypingQuantity = new Observable(false);
   /** Why the pending movement can't be added, as a text to show. It stays until that is solved. */
@@ -81,6 +85,7 @@ export class MovementInput {
       this.targetShelf.get(),
     );
     this[role].set(shelf);
+    this.isFromEarlier[role] = false;
     // The problem was that this shelf was missing.
     if (shelf && missingInput && this.problem.get() === translate._(missingInput))
       this.problem.set(undefined);
@@ -104,8 +109,10 @@ export class MovementInput {
     if (this.pendingMovement.get() !== previous) return false;
     const [firstShelf, secondShelf] = held ?? [];
     const currentShelf = this.shelf.get();
+    const isOnlyShelf = firstShelf && !secondShelf;
     if (held && !held.some(one => sameKey(one._key, currentShelf?._key)))
-      this.shelf.set(firstShelf && !secondShelf ? firstShelf : undefined);
+      this.shelf.set(isOnlyShelf ? firstShelf : undefined);
+    if (isOnlyShelf) this.isFromEarlier.shelf = false;
     this.problem.set(held && !held.length ? translate._('scf03196') : undefined);
     this.pendingMovement.set({
       ...movement,
@@ -185,7 +192,20 @@ export class MovementInput {
   dropMovement(): void {
     if (isTransfer(this.header) && !this.targetShelf.get()) this.shelf.set(undefined);
     this.problem.set(undefined);
+    this.earlierProduct = this.pendingMovement.get()?.line._key_scf_stokkart;
+    Object.assign(this.isFromEarlier, { shelf: true, targetShelf: true });
     this.pendingMovement.set(undefined);
+  }
+
+  /**
+   * Call it when the product in hand probably has a shelf of its own that is missing, as another code has followed it or was
+   * refused: those that are still chosen from another product before it no longer are.
+   */
+  forgetEarlierShelves(): void {
+    const { line } = this.pendingMovement.get() ?? {};
+    if (!line || sameKey(line._key_scf_stokkart, this.earlierProduct)) return;
+    for (const role of ['shelf', 'targetShelf'] as const)
+      if (this.isFromEarlier[role]) this[role].set(undefined);
   }
 
   /** Sets `problem`, with a sound, and makes these changes to the pending movement, if there is one. */

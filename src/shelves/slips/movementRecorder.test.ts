@@ -242,7 +242,9 @@ test.each<[what: string, codes: string[], booked: string[], inHand: string | und
   ['the shelf that was read before it', ['B', 'button'], ['u3 B'], undefined],
   ['the quantity that was typed before it', ['B', '12', 'button'], ['u3 B 12'], undefined],
   ['goods that are on their shelf by then', ['B', 'B', 'button', 'u4'], ['u3 B'], 'u4'],
-  ['goods in hand while others wait', ['u4', 'button'], ['u3 A'], 'u4'],
+  ['goods that have come since, so that the shelf before may be wrong', ['u4', 'button'], [], 'u3'],
+  ['a shelf that nobody knows', ['D14', 'button'], [], 'u3'],
+  ['the goods themselves', ['A', 'A', 'u4', 'B', 'button'], ['u3 A', 'u4 B'], undefined],
   ['the goods before others that have come in hand by then', ['B', 'B', 'u4', 'button'], ['u3 B'], 'u4'],
 ])(
   'a press of the button doesn’t overtake what a slow network has left unanswered: %s',
@@ -264,7 +266,7 @@ test.each<[what: string, codes: string[], booked: string[], inHand: string | und
       [one._key_kalem, one._key_scf_rafyeri, ...(one.miktar === '3' ? [] : [one.miktar])].join(' '),
     );
     expect([later, recorder.input.pendingMovement.get()?.code]).toEqual([there, inHand]);
-    expect(recorder.scans.codes.get()).toEqual([]);
+    expect(recorder.scans.codes.get().filter(({ kind }) => kind === 'ekle')).toEqual([]);
   },
 );
 

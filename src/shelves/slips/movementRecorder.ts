@@ -70,6 +70,8 @@ export class MovementRecorder {
   readonly scans = new ScanQueue<CodeKind>(async (kind, [entry], id) => {
     const result = await this.applyCode(kind, entry!, id).catch((error: Error) => error.message);
     if (result === true) return true;
+    // It can have been the shelf of the product in hand.
+    this.input.forgetEarlierShelves();
     const text = entry!.corrects || entry!.miktar ? undefined : entry!.no;
     // What closing the screen has interrupted goes on at the next visit.
     return { reason: this.calls.isClosed ? '' : result, text };
@@ -324,14 +326,14 @@ export class MovementRecorder {
   }
 
   /**
-   * Returns whether an entry is a press of the button that is meant for the product in hand. If its product was still being
-   * looked up, that is the one which its turn finds there.
+   * Returns whether an entry is a press of the button that is meant for the product in hand: the one that was there when it was
+   * pressed, the first one to come if none was there, or one whose own shelf was scanned before the press.
    */
   private isButtonPress = ({ kind, entry }: Pick<QueuedCode, 'kind' | 'entry'>): boolean => {
     const movement = this.input.pendingMovement.get();
-    return (
-      kind === 'ekle' && !!movement && [undefined, productOf(movement)].includes(entry.product as string)
-    );
+    if (kind !== 'ekle' || !movement) return false;
+    const isKnown = entry.product === undefined || entry.product === productOf(movement);
+    return isKnown || this.input.areShelvesChosen;
   };
 
   /**
@@ -506,6 +508,7 @@ export class MovementRecorder {
     const [shelfFirst, shelfAgain] = [translate._(SCAN_SHELF_FIRST), translate._(SCAN_SHELF_AGAIN)];
     const { problem } = this.input;
     if (!problem.get()) this.input.showProblem(this.input.areShelvesChosen ? shelfAgain : shelfFirst);
+    this.input.forgetEarlierShelves();
     // What was scanned before a refusal has its own shelves.
     let lastOfferedId = this.input.areShelvesChosen ? this.scans.lastScanId : 0;
     this.shelves.forgetDeclined();
