@@ -423,7 +423,9 @@ test('the missing numbers of a serial range stay in view until they are dismisse
   await expect(page.getByText('OZL-SERI')).toBeInViewport();
 });
 
-test('a serial range that was scanned without the button is on the saved invoice', async ({ app }) => {
+test('a serial range that was scanned without the button is on the saved invoice, also after a reload', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login();
   await openNewInvoice(app);
@@ -432,7 +434,10 @@ test('a serial range that was scanned without the button is on the saved invoice
   await page.getByRole('button', { name: /^Barkod türü/ }).click();
   await page.getByText('Seri Aralık').click();
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
-  await app.scan('BO20261001', 'BO20261002');
+  await waitForDraftAfter(app, () => app.scan('BO20261001', 'BO20261002'));
+  await page.reload();
+  await app.press('Tamam');
+  await expect(page.getByRole('textbox', { name: 'Seri Aralık Son' })).toHaveValue('BO20261002');
   await expect(page.getByText('2 Adet')).toBeVisible();
   server.set({ fault: { method: 'tsifm_barkod_islem', kind: 'slow', ms: 700 } });
   await page.getByTestId('Kaydet').click();

@@ -538,10 +538,16 @@ test('a range of serial numbers is counted by scanning its first and last number
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
 });
 
+/** Returns the ranges of serials that were sent to the stocktake, each as "first-last". */
+const countedRanges = ({ server }: App): string[] =>
+  server
+    .calls('scf_sayimfisi_kalemi_serilot_ekle')
+    .map(({ args: { kart } }) => `${(kart as any).serino1}-${(kart as any).serino2}`);
+
 test('ranges of serial numbers are counted without the button, too: by the return key, the next scan, another mode and leaving', async ({
   app,
 }) => {
-  const { page, server } = app;
+  const { page } = app;
   await openStocktake(app);
   const chooseMode = async (name: string) => {
     await page.getByTestId('barkod-turu-degistir').click();
@@ -553,10 +559,7 @@ test('ranges of serial numbers are counted without the button, too: by the retur
       await page.waitForTimeout(400);
     }
   };
-  const ranges = () =>
-    server
-      .calls('scf_sayimfisi_kalemi_serilot_ekle')
-      .map(({ args: { kart } }) => `${(kart as any).serino1}-${(kart as any).serino2}`);
+  const ranges = () => countedRanges(app);
   await chooseMode('Seri Aralık');
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
   for (const serial of ['NB770001', 'NB770003']) {
@@ -579,6 +582,24 @@ test('ranges of serial numbers are counted without the button, too: by the retur
   await app.press('Geri');
   counted.push('NB770031-NB770033');
   await expect.poll(ranges).toEqual(counted);
+});
+
+test('a serial range goes on after a reload', async ({ app }) => {
+  const { page } = app;
+  const first = page.getByRole('textbox', { name: 'Seri Aralık İlk' });
+  const last = page.getByRole('textbox', { name: 'Seri Aralık Son' });
+  await openStocktake(app);
+  await page.getByTestId('barkod-turu-degistir').click();
+  await page.getByText('Seri Aralık').click();
+  await expect(first).toBeFocused();
+  await waitForDraftAfter(app, () => app.scan('NB770005'));
+  await page.reload();
+  await openStocktake(app);
+  await expect(first).toHaveValue('NB770005');
+  await expect(last).toBeFocused();
+  await app.scan('NB770007');
+  await app.press('Ekle');
+  await expect.poll(() => countedRanges(app)).toEqual(['NB770005-NB770007']);
 });
 
 test('a lot that is scanned right behind the typed quantity of its product gets that, and a waiting number survives a restart', async ({

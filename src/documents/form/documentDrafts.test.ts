@@ -246,17 +246,19 @@ test.each([
   },
 );
 
-test('a range of serials that stood in its fields when the app was closed comes in, and its mode is chosen again', async () => {
+test.each([
+  ['its first serial', { start: 'BO20261001', end: '' }],
+  ['a whole range', { start: 'BO20261001', end: 'BO20261002' }],
+])('%s that stood in the fields when the app was closed stands there again, in view', async (_, range) => {
   const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
   const { document } = await openInCompany(props);
-  document.scanQueue.chosenMode = '123SA';
-  document.scanQueue.serialRange.change({ start: 'BO20261001', end: 'BO20261002' });
+  document.scanQueue.serialRange.change(range);
   await waitUntilStored(document);
 
   const { document: again } = await openInCompany(props);
-  await again.scanQueue.waitUntilSent();
-  expect(again.session.lines.map(({ miktar }) => Number(miktar))).toEqual([2]);
-  expect(again.scanQueue.chosenMode).toBe('123SA');
+  const { scanQueue, page, linesPage } = again;
+  expect(scanQueue.serialRange.get()).toMatchObject(range);
+  expect([scanQueue.chosenMode.get(), page.get()]).toEqual(['123SA', linesPage!.pagename]);
   await again.leave();
 });
 

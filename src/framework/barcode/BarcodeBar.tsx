@@ -51,8 +51,8 @@ interface BarcodeBarProps {
   initialMode?: string;
   /** Key of the mode for the next code, whatever the user has chosen. */
   nextMode?: string;
-  /** Called when the user has chosen another mode, with its `codeKind`. */
-  onCodeKindChange?: (kind: string) => void;
+  /** Called when the user has chosen another mode. */
+  onModeChange?: () => void;
   /** False: every barcode counts as one. */
   hasQuantityField?: boolean;
   buttons?: readonly BarButton[];
@@ -135,8 +135,8 @@ export function BarcodeBar({
   const first = offeredModes[0] ?? BARCODE_MODE;
   const offersDefinitions = p.offersDefinitions ?? offeredModes.length > 1;
   // Another page of the record can have been in front since the user has chosen.
-  const [initialMode] = useState(queue.chosenMode ?? p.initialMode);
-  const [chosen, setMode] = useState(initialMode);
+  const [initialMode] = useState(queue.chosenMode.get() ?? p.initialMode);
+  const chosen = useObservable(queue.chosenMode) ?? initialMode;
   const chosenMode = offeredModes.find(one => one.key === chosen) ?? first;
   /** The mode that can't be chosen, while the user is told why: what he scans meanwhile is meant for it. */
   const [refusedMode, setRefusedMode] = useState<string>();
@@ -204,9 +204,8 @@ export function BarcodeBar({
       return;
     }
     const chosen = definitions.find(one => one.key === choice.key);
-    setMode(choice.key);
-    queue.chosenMode = choice.key;
-    p.onCodeKindChange?.((offeredModes.find(one => one.key === choice.key) ?? first).codeKind);
+    queue.chosenMode.set(choice.key);
+    p.onModeChange?.();
     setDefinition(chosen);
     if (chosen) infoPanel.updatePanel(`" ${chosen.name} "  isimli karebarkod seçimi yaptınız.`, 'Warning');
     else if (choice.key === BARCODE_MODE.key) {

@@ -38,10 +38,11 @@ function finishInput({ start, end }: Record<End, KeyStream>): void {
 
 /** Adds the range to the queue and empties its fields. Does nothing if a serial is missing. */
 function addRange(queue: ScanQueue<any>): void {
-  const { enteredRange } = queue;
-  if (!enteredRange) return;
+  const range = queue.serialRange.get();
+  const [start, end] = [range.start.trim(), range.end.trim()];
+  if (!start || !end) return;
   queue.serialRange.change({ start: '', end: '' });
-  queue.add(RANGE_CODE_KIND, enteredRange);
+  queue.add(RANGE_CODE_KIND, { ...range, start, end });
 }
 
 /**
@@ -153,8 +154,7 @@ export function SerialRangeEntry({
       finishInput(keys);
       addRange(queue);
       // The user can also save in another mode.
-      const { start, end } = serialRange.get();
-      if (!start && !end) stopAsking();
+      if (!queue.unfinishedRange) stopAsking();
     };
   }, [queue, serialRange, screen, keys]);
 

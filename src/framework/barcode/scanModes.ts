@@ -60,6 +60,17 @@ export const SERVICE_CODE_KIND = 'hizmet';
 /** `codeKind` of ranges of serials. */
 export const RANGE_CODE_KIND = 'serial_interval';
 
+/** Reads the first and the last serial of a range. */
+export const RANGE_MODE = createMode(
+  '123SA',
+  'Seri Aralık',
+  'SA',
+  RANGE_CODE_KIND,
+  'Seri Aralık İlk',
+  'seri-aralik',
+  { canCreateCheckDigit: true },
+);
+
 /** The modes of documents, on offer where a screen names none. */
 export const DEFAULT_MODES: readonly ScanMode[] = [
   BARCODE_MODE,
@@ -69,9 +80,7 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
     quantity: 'rest',
     turu: 'L',
   }),
-  createMode('123SA', 'Seri Aralık', 'SA', RANGE_CODE_KIND, 'Seri Aralık İlk', 'seri-aralik', {
-    canCreateCheckDigit: true,
-  }),
+  RANGE_MODE,
   createMode('123KAB', 'TBS Kare Barkod', 'KA.B', 'tbs_barcode_t', 'Karebarkod Numarası', 'karebarkodText'),
   createMode('123KOB', 'TBS Koli Barkod', 'KO.B', 'tbs_barcode_x', 'Koli Kodu', 'koliText'),
   createMode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),

@@ -11,7 +11,7 @@ import { findQuantityInLabel, LabelQuantities } from './labelQuantities';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 import { isBeforeFirstCode, type LastCode, NextQuantity } from './numberOwner';
 import { scanTransport } from './scanCalls';
-import { BARCODE_MODE, parseQuantityAndCode, RANGE_CODE_KIND, SERVICE_CODE_KIND } from './scanModes';
+import { BARCODE_MODE, parseQuantityAndCode, RANGE_MODE, SERVICE_CODE_KIND } from './scanModes';
 
 /** What is sent to the server for a code. Stored in drafts. */
 export interface ScanEntry {
@@ -38,7 +38,10 @@ export interface ScanEntry {
   [more: string]: unknown;
 }
 
-/** What is sent for a range of serials. `check_digit`: they end in one; `sonhaneolustur`: the server computes it. */
+/**
+ * What is sent for a range of serials. `check_digit`: they end in one; `sonhaneolustur`: the server computes it. Stored in
+ * drafts.
+ */
 export type SerialRange = { start: string; end: string; check_digit: boolean; sonhaneolustur: boolean };
 
 /** A code that isn't stored on the server yet. Kept in drafts, so its fields keep their names. */
@@ -193,7 +196,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   /** The record can have codes from earlier visits, which `log` doesn't have. */
   hasUnseenCodes = false;
   /** Key of the mode or barcode definition that the user has chosen for this record's codes. */
-  chosenMode?: string;
+  readonly chosenMode = new Observable<string | undefined>(undefined);
   /** The range of serials that stands in the fields for it. It becomes one of the `codes` when the user goes on. */
   readonly serialRange = new Observable<SerialRange>({
     start: '',
@@ -373,18 +376,16 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
       if (scan.reason === DECLINED && stored.some(({ no }) => no === scan.entry.no)) this.remove(scan.id);
   }
 
-  /** The entry for the range of serials that stands in the fields. Undefined if one of them is missing. */
-  get enteredRange(): ScanEntry | undefined {
+  /** The range of serials that stands in its fields, complete or not. Undefined if both are empty. */
+  get unfinishedRange(): SerialRange | undefined {
     const range = this.serialRange.get();
-    const [start, end] = [range.start.trim(), range.end.trim()];
-    return start && end ? { ...range, start, end } : undefined;
+    return range.start || range.end ? range : undefined;
   }
 
-  /** The codes that a draft has to store: those of the queue, and a range that still stands in its fields. */
-  get codesForDraft(): readonly QueuedCode<Kind>[] {
-    const { enteredRange: entry } = this;
-    const codes = this.codes.get();
-    return entry ? [...codes, { id: 0, kind: RANGE_CODE_KIND as Kind, entry, state: 'waiting' }] : codes;
+  /** Puts the range of a stored draft back into its fields, and chooses the mode that shows them. */
+  restoreRange(range: SerialRange): void {
+    this.serialRange.set(range);
+    this.chosenMode.set(RANGE_MODE.key);
   }
 
   /** Takes a code out of the queue, unless it is being sent. */

@@ -1,5 +1,5 @@
 import { type Day, today } from '@/core/days';
-import type { QueuedCode, ScanLogEntry } from '@/framework/barcode/scanQueue';
+import type { QueuedCode, ScanLogEntry, SerialRange } from '@/framework/barcode/scanQueue';
 import type { Draft, DraftState, StoredDraft } from '@/framework/drafts/draft';
 import type { DraftInfo } from '@/framework/drafts/offerDrafts';
 import { isUnchangedSinceSent } from '@/framework/form/sentForm';
@@ -31,6 +31,8 @@ export interface RecordDraft extends DraftInfo, BulkEntryDraft {
   isTypedFirst?: boolean;
   /** `ScanQueue.chosenMode` */
   chosenMode?: string;
+  /** What stood in the fields for a range of serials. */
+  serialRange?: SerialRange;
   /** The newest entry of the scan log. Missing in drafts of earlier releases. */
   lastScan?: ScanLogEntry;
   sent?: SentRecord;
@@ -140,7 +142,8 @@ export class DraftWriter<H extends RecordDraft> {
     const hasHalfTyped = Object.keys(halfTyped).length > 0;
     const halfItem = pendingLineEdits.draft;
     const unfit = [...(form?.invalidInputs ?? []), ...pendingLineEdits.invalidInputs];
-    const codes = scanQueue.codesForDraft;
+    const codes = scanQueue.codes.get();
+    const serialRange = scanQueue.unfinishedRange;
     const hasPendingInput =
       unfit.length ||
       sent ||
@@ -148,6 +151,7 @@ export class DraftWriter<H extends RecordDraft> {
       bulkDraft.picked ||
       hasHalfTyped ||
       halfItem ||
+      serialRange ||
       codes.length;
     if (!hasPendingInput && !(before ? before.hadUnsavedChanges : record.hasUnsavedChanges)) return undefined;
     const sentCodes = new Set(log.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
@@ -169,7 +173,8 @@ export class DraftWriter<H extends RecordDraft> {
       waiting,
       nextQuantity: scanQueue.nextQuantity.value.get(),
       isTypedFirst: scanQueue.nextQuantity.isTypedFirst,
-      chosenMode: scanQueue.chosenMode,
+      chosenMode: scanQueue.chosenMode.get(),
+      serialRange,
       lastScan: scanQueue.log.get().find(one => !one.isRemark),
       edited: before?.editedItems ?? session.editedItems,
       period: record.fiscalPeriod,

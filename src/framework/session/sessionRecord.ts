@@ -457,6 +457,7 @@ export abstract class SessionRecord<
     nextQuantity,
     isTypedFirst = false,
     chosenMode,
+    serialRange,
   }: Partial<RecordDraft>): void {
     const { scanQueue, session } = this;
     if (lastScan && session.findLine(lastScan.of as LineId)) scanQueue.log.set([lastScan]);
@@ -464,7 +465,11 @@ export abstract class SessionRecord<
     scanQueue.lastScanId = scanQueue.codes.get().findLast(({ entry }) => !entry.corrects)?.id ?? 0;
     scanQueue.nextQuantity.setIfEmpty(nextQuantity);
     scanQueue.nextQuantity.isTypedFirst = isTypedFirst;
-    scanQueue.chosenMode ??= chosenMode;
+    scanQueue.chosenMode.set(chosenMode);
+    if (!serialRange) return;
+    scanQueue.restoreRange(serialRange);
+    // Only fields that are shown are finished when the user saves.
+    this.page.set(this.linesPage?.pagename);
   }
 
   // ---- saving -------------------------------------------------------------------------------------
@@ -513,9 +518,9 @@ export abstract class SessionRecord<
    * record yet. Always true for a restored draft.
    */
   get hasUnsavedChanges(): boolean {
-    return (
-      this.draftWriter.hasUserSteps || !!this.form?.hasUnsavedChanges || this.scanQueue.codes.get().length > 0
-    );
+    const { codes, unfinishedRange } = this.scanQueue;
+    const hasWaitingCodes = codes.get().length > 0 || !!unfinishedRange;
+    return this.draftWriter.hasUserSteps || !!this.form?.hasUnsavedChanges || hasWaitingCodes;
   }
 
   /**

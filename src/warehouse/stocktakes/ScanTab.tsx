@@ -11,7 +11,7 @@ import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import { OfflineNotice } from '@/framework/barcode/OfflineNotice';
 import { FailedCodes } from '@/framework/barcode/QueuedCodes';
 import { ScanLog } from '@/framework/barcode/ScanLog';
-import { BARCODE_MODE, DEFAULT_MODES, type ScanMode } from '@/framework/barcode/scanModes';
+import { BARCODE_MODE, DEFAULT_MODES, RANGE_MODE, type ScanMode } from '@/framework/barcode/scanModes';
 import type { QueuedCode } from '@/framework/barcode/scanQueue';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
@@ -33,10 +33,7 @@ const createNumberMode = (isLot: boolean): ScanMode => ({
   abbreviation: 'S',
   testID: 'seri',
 });
-const RANGE_MODE: ScanMode = {
-  ...DEFAULT_MODES.find(mode => mode.key === '123SA')!,
-  canCreateCheckDigit: false,
-};
+const STOCKTAKE_RANGE_MODE: ScanMode = { ...RANGE_MODE, canCreateCheckDigit: false };
 
 /**
  * Returns the hint that the user sees until the first code is there: what to scan in this mode, and how to enter a
@@ -75,7 +72,7 @@ export function ScanTab({
   /** Whether barcodes are counted at once, or their quantity is confirmed first. */
   const [isQuick, setQuick] = useState(true);
   const [hasChosenLots, setHasChosenLots] = useState(false);
-  const [chosenCodeKind, setChosenCodeKind] = useState(BARCODE_MODE.codeKind);
+  const chosenMode = useObservable(stocktake.scans.chosenMode);
   const requestedNumber = useObservable(stocktake.expectedNumbers.requested);
   const isLot = requestedNumber ? requestedNumber.by === 'L' : hasChosenLots;
   useObservable(stocktake.scans.codes);
@@ -86,7 +83,8 @@ export function ScanTab({
     // In place of a requested serial he can scan another product.
     ...(requestedNumber && { quantity: 'typed' as const }),
   };
-  const codeKind = requestedNumber ? numberMode.codeKind : chosenCodeKind;
+  const shownMode = requestedNumber ? numberMode.key : chosenMode;
+  const { codeKind } = [numberMode, RANGE_MODE].find(({ key }) => key === shownMode) ?? BARCODE_MODE;
   useObservable(stocktake.scans.log);
   const { lastScan } = stocktake.scans;
   const productsToConfirm = useObservable(stocktake.productsToConfirm);
@@ -163,14 +161,11 @@ export function ScanTab({
         modes={[
           { ...BARCODE_MODE, quantity: 'typed', entryFields: { quick: isQuick } },
           numberMode,
-          RANGE_MODE,
+          STOCKTAKE_RANGE_MODE,
         ]}
         nextMode={requestedNumber && numberMode.key}
         buttons={buttons}
-        onCodeKindChange={chosen => {
-          stocktake.expectedNumbers.requested.set(undefined);
-          setChosenCodeKind(chosen);
-        }}
+        onModeChange={() => stocktake.expectedNumbers.requested.set(undefined)}
         showsFailedCodes={failedCodesPlace === 'aboveLog'}
         onCheckServer={checkServer}
         waitReason={useObservable(stocktake.calls.waitsFor) ? 'Bekliyor' : undefined}

@@ -635,17 +635,21 @@ test('a quantity that was typed when the screen was left counts at the next visi
   await jest.advanceTimersByTimeAsync(1000);
 });
 
-test('a range of serials that stood in its fields when the app was closed counts at the next visit', async () => {
+test.each([
+  ['its first serial', { start: 'BO1', end: '' }],
+  ['a whole range', { start: 'BO1', end: 'BO4' }],
+])('%s that stood in the fields when the app was closed stands there at the next visit', async (_, range) => {
   const closed = open();
   await closed.count.restoreDraft();
-  closed.count.scans.serialRange.change({ start: 'BO1', end: 'BO4' });
+  closed.count.scans.serialRange.change(range);
   closed.count.close();
   await jest.advanceTimersByTimeAsync(1000);
 
-  const { count: stocktake, sent } = open();
-  expect(await stocktake.restoreDraft()).toBe(1);
-  await stocktake.scans.waitUntilSent();
-  expect(sent).toMatchObject([['serilot_ekle', { serino1: 'BO1', serino2: 'BO4' }]]);
+  const { count: stocktake } = open();
+  await stocktake.restoreDraft();
+  expect(stocktake.scans.serialRange.get()).toMatchObject(range);
+  expect(stocktake.scans.chosenMode.get()).toBe('123SA');
+  stocktake.scans.serialRange.change({ start: '', end: '' });
   stocktake.close();
   await jest.advanceTimersByTimeAsync(1000);
 });

@@ -16,6 +16,7 @@ import {
   type ScanFailure,
   type ScanLogEntry,
   ScanQueue,
+  type SerialRange,
 } from '@/framework/barcode/scanQueue';
 import { Draft, type DraftState } from '@/framework/drafts/draft';
 import { maySeeStockLevels } from '@/framework/records/amountRights';
@@ -43,6 +44,8 @@ interface StocktakeDraft {
   collected?: readonly CollectedCode[];
   /** The quantity that was typed for the next code. */
   nextQuantity?: string;
+  /** What stood in the fields for a range of serials. */
+  serialRange?: SerialRange;
   /** Colleagues count the same products. */
   isShared?: boolean;
   /** Its `barcode` is an index in `scans`, as these get new ids. */
@@ -166,7 +169,8 @@ export class OpenStocktake {
       return 0;
     }
     this.draft = draft;
-    const { scans = [], shown = [], collected = [], isShared = false, numbered } = head ?? {};
+    const { scans = [], shown = [], collected = [], serialRange, isShared = false, numbered } = head ?? {};
+    if (serialRange) this.scans.restoreRange(serialRange);
     this.scans.nextQuantity.setIfEmpty(head?.nextQuantity);
     this.codeCounter.othersCountToo ||= isShared;
     if (collected.length) this.collectedCodes.set(collected);
@@ -199,11 +203,12 @@ export class OpenStocktake {
   private createDraftState(): DraftState<StocktakeDraft> | undefined {
     const [collected, picked] = [this.collectedCodes.get(), this.pickedProducts.get()];
     const nextQuantity = this.scans.nextQuantity.value.get();
-    const { codesForDraft } = this.scans;
+    const { unfinishedRange: serialRange } = this.scans;
+    const codes = this.scans.codes.get();
     const shown = this.productsToConfirm.get();
-    if (!nextQuantity && ![codesForDraft, shown, collected, picked].some(({ length }) => length))
+    if (!nextQuantity && !serialRange && ![codes, shown, collected, picked].some(({ length }) => length))
       return undefined;
-    const scans = codesForDraft.map(({ id, ...code }) => ({
+    const scans = codes.map(({ id, ...code }) => ({
       ...code,
       // Until it is known whether the code was counted, each further visit has to look for it, too.
       state: this.codeCounter.isInterrupted(code.entry) ? ('sending' as const) : code.state,
@@ -214,6 +219,7 @@ export class OpenStocktake {
       shown,
       collected,
       nextQuantity,
+      serialRange,
       isShared: this.codeCounter.othersCountToo,
       numbered: this.expectedNumbers.toDraft(),
     };
