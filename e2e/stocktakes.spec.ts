@@ -602,6 +602,40 @@ test('a serial range goes on after a reload', async ({ app }) => {
   await expect.poll(() => countedRanges(app)).toEqual(['NB770005-NB770007']);
 });
 
+test('serials of ranges are typed behind a scanned one, corrected, and read by a slow scanner', async ({
+  app,
+}) => {
+  const { page } = app;
+  const first = page.getByRole('textbox', { name: 'Seri Aralık İlk' });
+  const type = (text: string, delay: number) => page.keyboard.type(text, { delay });
+  await openStocktake(app);
+  await page.getByTestId('barkod-turu-degistir').click();
+  await page.getByText('Seri Aralık').click();
+  await expect(first).toBeFocused();
+  await app.scan('NB770005', 'NB770007');
+  await expect(first).toBeFocused();
+  await type('NB770021', 120);
+  await expect(first).toHaveValue('NB770021');
+  await page.keyboard.press('Enter');
+  const counted = ['NB770005-NB770007'];
+  await expect.poll(() => countedRanges(app)).toEqual(counted);
+
+  await app.scan('NB770025');
+  await expect(first).toBeFocused();
+  await page.keyboard.press('Backspace');
+  await type('23', 120);
+  await page.keyboard.press('Backspace');
+  await expect(first).toHaveValue('NB770022');
+  await page.keyboard.press('Enter');
+  counted.push('NB770022-NB770025');
+  await expect.poll(() => countedRanges(app)).toEqual(counted);
+
+  // The first number is scanned twice by mistake.
+  for (const serial of ['NB770041', 'NB770041', 'NB770043']) await type(`${serial}\n`, 60);
+  counted.push('NB770041-NB770043');
+  await expect.poll(() => countedRanges(app)).toEqual(counted);
+});
+
 test('a lot that is scanned right behind the typed quantity of its product gets that, and a waiting number survives a restart', async ({
   app,
 }) => {

@@ -10,11 +10,15 @@ const GS1 = 9223365441119000021n;
 
 let now = 0;
 /** Keys with so many milliseconds between them: a scanner needs 10, a hand 200. Each line end is the return key. */
-async function press(keys: string, ms: number) {
+async function press(
+  keys: string,
+  ms: number,
+  findField = () => screen.getByTestId(/^(barkod|lot|seri)-input$/),
+) {
   now += 1000;
   for (const key of keys) {
     now += ms;
-    const field = screen.getByTestId(/^(barkod|lot|seri)-input$/);
+    const field = findField();
     if (key === '\n') await fireEvent(field, 'submitEditing', { timeStamp: now });
     else {
       await fireEvent(field, 'change', { timeStamp: now });
@@ -146,6 +150,19 @@ test.each([
     expect(queue.codes.get()).toHaveLength(codes.length);
   },
 );
+
+test('a scan that is held up behind its first character begins the next range of serials with all of them', async () => {
+  const queue = new ScanQueue(async () => new Promise(() => {}));
+  queue.serialRange.change({ start: 'NB770005', end: 'NB770007' });
+  await render(<BarcodeBar queue={queue} initialMode="123SA" />);
+  const first = () => screen.getByLabelText('Seri Aralık İlk');
+  await press('N', 10, first);
+  await waitFor(() => expect(first().props.value).toBe('N'));
+  now -= 850;
+  await press('B770031\n', 10, first);
+  expect(queue.codes.get()).toMatchObject([{ entry: { start: 'NB770005', end: 'NB770007' } }]);
+  expect(queue.serialRange.get()).toMatchObject({ start: 'NB770031', end: '' });
+});
 
 test('a number that barcodes don’t have is sent as the lot that the user calls it, in the question or by the mode', async () => {
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {

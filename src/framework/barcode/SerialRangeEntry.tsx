@@ -32,8 +32,9 @@ const dueEnd = ({ start, end }: SerialRange): End =>
 
 /** Takes over what is still being typed or scanned into the fields. */
 function finishInput({ start, end }: Record<End, KeyStream>): void {
-  start.finishInput();
   end.finishInput();
+  // Last, as it can begin the next range, which empties both fields.
+  start.finishInput();
 }
 
 /** Adds the range to the queue and empties its fields. Does nothing if a serial is missing. */
@@ -96,28 +97,50 @@ export function SerialRangeEntry({
   const endField = useRef<TextHandle>(null);
   const fieldOf = (end: End) => (end === 'start' ? startField : endField);
   const screen = useContext(ScreenIdContext);
+  /** A hand has changed a serial since the focus was last put into the field for the next one. */
+  const isEditing = useRef(false);
 
-  /** Puts the focus into the field for the next code. */
+  /** Puts the focus into the field for the next code. What still stands there is finished: the next key begins a new serial. */
   function focusNext() {
+    isEditing.current = false;
     const due = dueEnd(serialRange.get());
     setNext(due);
     fieldOf(due).current?.focus();
   }
-  /** Puts a scanned code into a field. With a whole range in both, it begins the next one. */
+  /** Puts a new serial into a field. With a whole range in both, it begins the next one. */
+  function putSerial(serial: string, at: End) {
+    if (at === 'start' && dueEnd(serialRange.get()) === 'start') addRange(queue);
+    serialRange.change({ [at]: serial });
+  }
   function takeScanned(code: string, at = dueEnd(serialRange.get())) {
-    const now = serialRange.get();
     // The last serial can be scanned twice, too.
-    if (code !== now.end.trim()) {
-      if (at === 'start' && dueEnd(now) === 'start') addRange(queue);
-      serialRange.change({ [at]: code });
-    }
+    if (code !== serialRange.get().end.trim()) putSerial(code, at);
     focusNext();
   }
-  const createKeys = (at: End) =>
-    new KeyStream({
-      onTyping: text => serialRange.change({ [at]: text }),
+  /** Returns what was typed behind the finished serial in this field; "" if the text is that serial, or a change of it. */
+  function textOfNextSerial(text: string, at: End): string {
+    const range = serialRange.get();
+    const isFinished = !isEditing.current && at === dueEnd(range) && range[at];
+    return isFinished && text.startsWith(range[at]) ? text.slice(range[at].length) : '';
+  }
+  function takeTyped(text: string, at: End) {
+    const next = textOfNextSerial(text, at);
+    if (text !== serialRange.get()[at]) isEditing.current = true;
+    if (next) putSerial(next, at);
+    else serialRange.change({ [at]: text });
+  }
+  const createKeys = (at: End) => {
+    const stream = new KeyStream({
+      onTyping(text, isByHand) {
+        const next = textOfNextSerial(text, at);
+        // A scan can still be going on, and be one of the last serial again.
+        if (next && !isByHand) return;
+        // A scan that was held up goes on behind its first character.
+        if (next) stream.removeStart(text.length - next.length);
+        takeTyped(text, at);
+      },
       onTyped(text, hasReturnKey) {
-        serialRange.change({ [at]: text });
+        takeTyped(text, at);
         if (!hasReturnKey || !text.trim()) return;
         // A hand has finished both.
         if (dueEnd(serialRange.get()) === 'start') addRange(queue);
@@ -129,6 +152,8 @@ export function SerialRangeEntry({
         takeScanned(textBefore.slice(codeStart) + code, at);
       },
     });
+    return stream;
+  };
   const [keys] = useState(() => ({ start: createKeys('start'), end: createKeys('end') }));
   // What stands in a field can be edited, and a scan comes behind it.
   useLayoutEffect(() => {

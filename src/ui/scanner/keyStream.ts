@@ -119,6 +119,15 @@ export class TypedKeys {
     this.isSelected = false;
   }
 
+  /** Takes the first characters out of the text. Whether a scanner types the others stays known. Tells no listener. */
+  removeStart(length: number): void {
+    this.text = this.text.slice(length);
+    this.pauses.splice(0, length);
+    this.runStart -= length;
+    this.earlyKeysStart -= length;
+    if (this.resumedAt !== undefined) this.resumedAt -= length;
+  }
+
   /** Notes what the field was given to show. */
   setShownText(text: string): void {
     if (!this.text) this.replaceText(text);
@@ -383,6 +392,11 @@ export class KeyStream {
   /** Puts a text back without telling the listener. */
   putBack(text: string): void {
     this.keys.replaceText(text);
+  }
+
+  /** Takes the first characters out of the text, in the middle of typing or a scan, without telling the listener. */
+  removeStart(length: number): void {
+    this.keys.removeStart(length);
   }
 
   /** Takes over the text of another stream, which is empty afterwards. */
