@@ -279,6 +279,8 @@ test('a scanner that pastes its barcodes works after a button was pressed, also 
     if (at) await app.press('Diğer', 'Kapat');
     if (at > 1) await page.getByRole('tab', { name: 'Kalemler' }).click();
     await waitUntilTouchable(page);
+    // A press gives the focus back a moment later, and pasted text only goes where it is.
+    await expect(page.getByTestId('barkod-input')).toBeFocused();
     await page.keyboard.insertText(code);
     await page.keyboard.press('Enter');
     await expect(page.getByRole('button', { name: new RegExp(`^${at + 1}\\. `) }).first()).toBeVisible();
