@@ -2,7 +2,7 @@
 import { keyOf } from '@/core/keys';
 import { methods, shelfSlipSources } from '@/core/methods';
 import { appServices } from '@/framework/appServices';
-import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
+import { scanOf } from '@/framework/barcode/testing';
 import { OpenForm } from '@/framework/form/openForm';
 import type { CompletionScreen } from '@/production/completion/CompletionScreen';
 import { OpenCompletion } from '@/production/completion/openCompletion';
@@ -52,7 +52,7 @@ async function startSlip(slip: OpenShelfSlip) {
 async function scanCodes(slip: OpenShelfSlip, ...codes: string[]) {
   const work = slip.recorder.get()!;
   for (const code of codes) {
-    work.scans.add('barkod', parseQuantityAndCode(code));
+    work.scans.add('barkod', scanOf(code));
     await work.scans.waitUntilSent();
     await wait(30);
   }

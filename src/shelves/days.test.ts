@@ -1,8 +1,8 @@
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { Big } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import type { ScanLogEntry } from '@/framework/barcode/scanQueue';
+import { scanOf } from '@/framework/barcode/testing';
 import { askUserWith } from '@/framework/form/testing';
 import { createDemoCompany, createRandom, Phone, testRandomDays } from '../../demo-server/testing.ts';
 import type { OpenShelfSlip } from './slips/openShelfSlip';
@@ -419,7 +419,7 @@ async function walk(seed: number, where: number): Promise<void> {
       forgotten = chance(0.2) ? codes.splice(-1) : [];
       for (const code of codes) {
         carry.at = Date.now();
-        scans.add('barkod', parseQuantityAndCode(code));
+        scans.add('barkod', scanOf(code));
         await app.wait(200 + integerBelow(1500));
       }
     }

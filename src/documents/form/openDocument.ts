@@ -159,7 +159,7 @@ export class OpenDocument extends SessionRecord<
       title: [title, setup.subKind?.name].flatMap(text => (text ? translate._(text) : [])).join(' - '),
       ensureSession,
       sourceWarehouse: line => sourceWarehouseOf(setup, session.document, line),
-      quantityTypedFor: this.scanQueue.quantityTypedFor,
+      takeTypedQuantity: this.scanQueue.takeTypedQuantity,
       pendingVariants,
       deliveryCheck,
       enteredPayments,

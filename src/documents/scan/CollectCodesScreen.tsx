@@ -13,9 +13,8 @@ import { appServices } from '@/framework/appServices';
 import { CodeEntry, type CodeEntryHandle } from '@/framework/barcode/CodeEntry';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import { confirmLargeQuantities } from '@/framework/barcode/confirmLargeQuantities';
-import { NextQuantity } from '@/framework/barcode/numberOwner';
+import { BehindCodesHabit, NextQuantity } from '@/framework/barcode/numberOwner';
 import { SerialRangeSize } from '@/framework/barcode/SerialRangeSize';
-import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { confirmDiscard } from '@/framework/form/formSteps';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { confirm } from '@/framework/session/editContext';
@@ -125,7 +124,8 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
 
   const entry = useRef<CodeEntryHandle>(null);
   const [lastCodeQuantity] = useState(() => new QuantityOfLastCode(collectedCodes));
-  const [nextQuantity] = useState(() => new NextQuantity());
+  // The quantity stands before the code here, so people type in another way than elsewhere.
+  const [nextQuantity] = useState(() => new NextQuantity(new BehindCodesHabit()));
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leaveScreen}>
@@ -163,10 +163,9 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
           last={mode === 'Seri' ? undefined : lastCodeQuantity}
           onCode={(text, many) => {
             const takesRest = mode === 'Lot' && (line || parameters.lacks);
-            const { no, miktar: entered = many } =
-              mode === 'Seri' ? { no: text.trim() } : parseQuantityAndCode(text);
+            const no = text.trim();
             const code = { no, miktar: takesRest ? undefined : '1' };
-            if (no) lastCodeQuantity.collect(mode, entered ? withEnteredQuantity(code, entered) : code);
+            if (no) lastCodeQuantity.collect(mode, many ? withEnteredQuantity(code, many) : code);
             return !!no;
           }}
           button={

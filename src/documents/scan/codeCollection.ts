@@ -54,9 +54,16 @@ export function withCollectedCode(
 /** Takes the quantity that is typed after a code, in place of what this reading has added to the list. */
 export class QuantityOfLastCode implements LastCode {
   /**
-   * The code that was read last, the row that it has led to, and the one that it has replaced. Undefined if none was read.
+   * The code that was read last, as the how manieth, the row that it has led to, and the one that it has replaced. Undefined if
+   * none was read.
    */
-  private last?: { mode: CollectionMode; code: CollectedCode; row: CollectedCode; before?: CollectedCode };
+  private last?: {
+    id: number;
+    mode: CollectionMode;
+    code: CollectedCode;
+    row: CollectedCode;
+    before?: CollectedCode;
+  };
 
   constructor(private readonly collected: Observable<CollectedCode[]>) {}
 
@@ -68,18 +75,23 @@ export class QuantityOfLastCode implements LastCode {
     return rows.includes(this.last.row) ? 'open' : 'removed';
   }
 
+  get lastCodeId(): unknown {
+    const rows = this.collected.get();
+    return this.last && rows.includes(this.last.row) ? this.last.id : rows[0];
+  }
+
   /** The uppermost row, which gets the number if the last code's is gone. */
   get lastScan(): { name: string } | undefined {
     const [row] = this.collected.get();
     return row && { name: row.no };
   }
 
-  /** Adds a code to the list on the screen, or its quantity if it is there already. */
-  collect(mode: CollectionMode, code: CollectedCode): void {
+  /** Adds a code to the list on the screen, or its quantity if it is there already. `id`: if it was read before. */
+  collect(mode: CollectionMode, code: CollectedCode, id = (this.last?.id ?? 0) + 1): void {
     const rows = this.collected.get();
     const newRows = withCollectedCode(rows, mode, code);
     const row = newRows.find(one => !rows.includes(one))!;
-    this.last = { mode, code, row, before: rows.find(one => !newRows.includes(one)) };
+    this.last = { id, mode, code, row, before: rows.find(one => !newRows.includes(one)) };
     this.collected.set(newRows);
   }
 
@@ -91,12 +103,12 @@ export class QuantityOfLastCode implements LastCode {
       this.collected.set([changed, ...others]);
       return () => this.collected.set(this.collected.get().map(one => (one === changed ? row : one)));
     }
-    const { mode, code } = this.last!;
+    const { mode, code, id } = this.last!;
     const setCode = (changed: CollectedCode) => {
       const { row, before } = this.last!;
       const rows = this.collected.get().flatMap(one => (one === row ? (before ?? []) : one));
       this.collected.set(rows);
-      this.collect(mode, changed);
+      this.collect(mode, changed, id);
     };
     setCode(withEnteredQuantity(code, quantity));
     return () => setCode(code);

@@ -3,7 +3,6 @@ import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { BarcodeBar } from './BarcodeBar';
-import { numberHabit } from './numberOwner';
 import { type ScanEntry, ScanQueue } from './scanQueue';
 
 const GS1 = 9223365441119000021n;
@@ -59,7 +58,7 @@ test.each([
     const queue = new ScanQueue(async () => new Promise(() => {}));
     const modes = ['123B', awaited];
     const bar = (leads?: string) => <BarcodeBar queue={queue} modes={modes} nextMode={leads} showsLog />;
-    numberHabit.set('last');
+    queue.nextQuantity.noteTypedBehind();
     await render(bar(awaited));
     await press('8690000000012\n', 10);
     await press('3', 200);

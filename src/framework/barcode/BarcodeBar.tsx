@@ -120,6 +120,40 @@ const findMode = (mode: string | ScanMode) =>
   typeof mode === 'string' ? DEFAULT_MODES.find(one => one.key === mode) : mode;
 
 /**
+ * Adds a code to the queue, as one of this mode. Returns false if the text is no code. Without a quantity it gets the one with
+ * which it was refused in another mode.
+ */
+function addCode(
+  queue: ScanQueue<any>,
+  mode: ScanMode,
+  code: string,
+  quantity: string,
+  definitionKey?: string,
+): boolean {
+  const createEntry = (miktar: string) => createScanEntry(mode, code, miktar, definitionKey);
+  const entry = createEntry(quantity);
+  const refusedQuantity = entry && !quantity && queue.findRefused(mode.codeKind, entry)?.quantity;
+  const scan = refusedQuantity ? createEntry(refusedQuantity) : entry;
+  if (scan) queue.add(mode.codeKind, scan);
+  return !!scan;
+}
+
+/**
+ * Sends a failed code again. If it was refused as a barcode, and is of the kind that the user has chosen since (`mode`), sends
+ * it as that.
+ */
+export async function sendAgain(queue: ScanQueue<any>, mode: ScanMode, scan: QueuedCode): Promise<void> {
+  const { no, miktar, corrects } = scan.entry;
+  const wasRefused = scan.kind === BARCODE_MODE.codeKind && scan.reason && !corrects;
+  const isOfMode = wasRefused && no && mode.turu && (await fetchSerialOrLot(no)) === mode.turu;
+  if (!isOfMode) queue.retry(scan.id);
+  else if (queue.failedCodes.includes(scan)) {
+    queue.remove(scan.id);
+    addCode(queue, mode, no, scan.meant ?? miktar ?? '');
+  }
+}
+
+/**
  * Takes codes from a hand scanner, the camera and the keyboard, and adds them to the queue. Shows what becomes of them.
  */
 export function BarcodeBar({
@@ -210,33 +244,6 @@ export function BarcodeBar({
     if (chosen) infoPanel.updatePanel(`" ${chosen.name} "  isimli karebarkod seçimi yaptınız.`, 'Warning');
     else if (choice.key === BARCODE_MODE.key) {
       infoPanel.updatePanel(`" ${BARCODE_MODE.label} "  isimli barkod seçimi yaptınız.`, 'Warning');
-    }
-  }
-
-  /**
-   * Returns false if the text is no code. Without a quantity it gets the one with which it was refused in another mode.
-   */
-  function addCode(codeMode: ScanMode, code: string, quantity: string, definitionKey?: string): boolean {
-    const createEntry = (miktar: string) => createScanEntry(codeMode, code, miktar, definitionKey);
-    const entry = createEntry(quantity);
-    const refusedQuantity = entry && !quantity && queue.findRefused(codeMode.codeKind, entry)?.quantity;
-    const scan = refusedQuantity ? createEntry(refusedQuantity) : entry;
-    if (scan) queue.add(codeMode.codeKind, scan);
-    return !!scan;
-  }
-
-  /**
-   * Sends a failed code again. If it was refused as a barcode, and is of the kind that the user has chosen since, sends it
-   * as that.
-   */
-  async function sendAgain(scan: QueuedCode) {
-    const { no, miktar, corrects } = scan.entry;
-    const wasRefused = scan.kind === BARCODE_MODE.codeKind && scan.reason && !corrects;
-    const isOfMode = wasRefused && no && mode.turu && (await fetchSerialOrLot(no)) === mode.turu;
-    if (!isOfMode) queue.retry(scan.id);
-    else if (queue.failedCodes.includes(scan)) {
-      queue.remove(scan.id);
-      addCode(mode, no, scan.meant ?? miktar ?? '');
     }
   }
 
@@ -346,8 +353,8 @@ export function BarcodeBar({
               const numberMode = offeredModes.find(
                 ({ key, turu }) => turu && turu === serialOrLot && !p.refuseMode?.(key),
               );
-              if (numberMode) return addCode(numberMode, code, quantity);
-              return addCode(mode, code, quantity, refusedMode ? undefined : definition?.key);
+              if (numberMode) return addCode(queue, numberMode, code, quantity);
+              return addCode(queue, mode, code, quantity, refusedMode ? undefined : definition?.key);
             }}
             style={hasChoice || buttonsOfMode.length ? styles.beside : styles.alone}
           />
@@ -356,7 +363,11 @@ export function BarcodeBar({
       {p.showsLog ? <ScanLog queue={queue} showsOlder={false} /> : null}
       <SendingCodes queue={queue} waitReason={p.waitReason} isAboveFailedCodes={showsFailedCodes} />
       {showsFailedCodes ? (
-        <FailedCodes queue={queue} onCheckServer={p.onCheckServer} onRetry={scan => void sendAgain(scan)} />
+        <FailedCodes
+          queue={queue}
+          onCheckServer={p.onCheckServer}
+          onRetry={scan => void sendAgain(queue, mode, scan)}
+        />
       ) : null}
     </View>
   );

@@ -7,7 +7,7 @@ import { storage } from '@/platform/storage';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { isTyping } from '@/ui/fields/editing';
 import { CodeEntry } from './CodeEntry';
-import { type LastCode, NextQuantity, numberHabit, quantityFieldHabit } from './numberOwner';
+import { type LastCode, NextQuantity } from './numberOwner';
 
 const [TEA, RICE] = ['8690123456785', '8690000000012'] as const;
 /** The label of a bag that can't be read, so it is typed. */
@@ -50,6 +50,7 @@ const answer = (name: string) => fireEvent.press(screen.getByRole('button', { na
 
 /** The code that was read last, which can have a quantity unless `state` says otherwise. */
 const createLast = (state?: LastCode['lastCodeState']): LastCode => ({
+  lastCodeId: undefined,
   get lastCodeState() {
     return state ?? (log.length ? 'open' : 'none');
   },
@@ -81,9 +82,9 @@ beforeEach(async () => {
   next?.value.set('');
   next = new NextQuantity();
   known = [TEA, RICE, BAG];
-  // Nobody is asked for his habit in most tests.
   data.datalogin.user_name = `user ${++users}`;
-  numberHabit.set('last');
+  // Nobody is asked for his habit in most tests.
+  next.noteTypedBehind();
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
     if (!known) return { state: 'unknown' };
     const code = args.barkodlist?.[0];
@@ -266,24 +267,45 @@ test.each<Case>([
   expect(log).toEqual(expected);
 });
 
-test.each<[what: string, habit: string | undefined, log: string[]]>([
-  ['he says: the next code’s', '4 Sonraki kod', [TEA, `4 × ${RICE}`, `12 × ${TEA}`]],
-  ['he says: the last code’s', '4 Son okutulan', [TEA, '= 4', RICE, '= 12', TEA]],
-])('whose numbers somebody types is asked once, and later codes wait: %s', async (_, habit, expected) => {
-  data.datalogin.user_name = `user ${++users}`;
+test.each<[what: string, answers: string[], log: string[]]>([
+  ['he types first in this record', ['4 Sonraki kod'], [TEA, `4 × ${RICE}`, `12 × ${TEA}`]],
+  ['it says nothing of later ones', ['4 Son okutulan', '12 Son okutulan'], [TEA, '= 4', RICE, '= 12', TEA]],
+  ['he always types behind his scans', ['4 Hep son okutulan'], [TEA, '= 4', RICE, '= 12', TEA]],
+])('whose a number is is asked, and later codes wait: %s', async (_, answers, expected) => {
+  data.loginNumber++;
   await press(`${TEA}\n`, SCANNER);
   await press('4', HAND);
   await press(`${RICE}\n`, SCANNER);
   expect(screen.getByText('4: son okutulan için mi, sonraki kod için mi?')).toBeTruthy();
   expect(log).toEqual([TEA]);
-  await answer(habit!);
+  await answer(answers[0]!);
   await press('12', HAND);
   await press(`${TEA}\n`, SCANNER);
+  if (answers[1]) await answer(answers[1]);
   expect(log).toEqual(expected);
 });
 
+test('"always" holds on other pages, until the next login or a number before its code', async () => {
+  const ownerOnNewPage = async () => {
+    next = new NextQuantity();
+    await screen.rerender(<DialogHost />);
+    await screen.rerender(entry({ last: createLast('open') }));
+    await press('5', HAND);
+    await act(() => jest.advanceTimersByTimeAsync(200));
+    const owner = screen.getByText(/ için$| için\?$/).props.children;
+    await press('<', HAND);
+    return owner;
+  };
+  expect(await ownerOnNewPage()).toBe('son okutulan için');
+  data.loginNumber++;
+  expect(await ownerOnNewPage()).toBe('hangi kod için?');
+  next!.noteTypedBehind();
+  expect(await ownerOnNewPage()).toBe('son okutulan için');
+  next!.noteTypedFirst();
+  expect(await ownerOnNewPage()).toBe('hangi kod için?');
+});
+
 test('whoever types his first number before any code isn’t asked, and goes on like that', async () => {
-  data.datalogin.user_name = `user ${++users}`;
   await press('14\n', HAND);
   await press(`${TEA}\n`, SCANNER);
   await press('6\n', HAND);
@@ -291,7 +313,7 @@ test('whoever types his first number before any code isn’t asked, and goes on 
   expect(log).toEqual([`14 × ${TEA}`, `6 × ${RICE}`]);
 });
 
-test('a tap on what stands beside the digits changes whose they are, and all later ones', async () => {
+test('a tap on what stands beside the digits changes whose they are, and then all later ones are before their codes', async () => {
   await press(`${TEA}\n`, SCANNER);
   await press('4', HAND);
   await act(() => jest.advanceTimersByTimeAsync(200));
@@ -319,9 +341,8 @@ test.each<
     '25',
     [TEA, '= 25', RICE],
   ],
-  ['the next one’s if the last is on its shelf', 'done', 'typed', '25', [TEA, `25 × ${RICE}`]],
   ['a code where codes have no number', 'done', undefined, '250', [TEA, '250', RICE]],
-  ['a number all the same if it is too short for a code, and waits', 'done', undefined, '25', [TEA, RICE]],
+  ['a number all the same if it is too short for a code, and waits', 'none', undefined, '25', [TEA, RICE]],
 ])('a number is %s', async (_, state, quantity, number, expected) => {
   await screen.rerender(entry({ last: createLast(state), quantity }));
   await press(`${TEA}\n`, SCANNER);
@@ -331,6 +352,8 @@ test.each<
 });
 
 test.each<[state: LastCode['lastCodeState'], said: string, log: string[]]>([
+  ['done', '4 Sonraki kod', [`4 × ${RICE}`]],
+  ['done', '4 Yok say', [RICE]],
   ['removed', '4 Çay', ['= 4', RICE]],
   ['removed', '4 Sonraki kod', [`4 × ${RICE}`]],
   ['unseen', '4 Sonraki kod', [`4 × ${RICE}`]],
@@ -343,12 +366,12 @@ test.each<[state: LastCode['lastCodeState'], said: string, log: string[]]>([
     await press('4', HAND);
     await press(`${RICE}\n`, SCANNER);
     await answer(said);
-    expect([log, numberHabit.get()]).toEqual([expected, 'last']);
+    expect(log).toEqual(expected);
   },
 );
 
 test('a number for the next code stands in its field, and stays while other codes are read', async () => {
-  numberHabit.set('next');
+  next!.noteTypedFirst();
   await press(`${TEA}\n`, SCANNER);
   expect(screen.queryByLabelText('Miktar')).toBeNull();
   await press('3', HAND);
@@ -371,7 +394,7 @@ test.each([
 ])(
   'whoever saves while a number waits for its code is asked whose it is: %s',
   async (said, maySave, expected, waiting) => {
-    numberHabit.set('next');
+    next!.noteTypedFirst();
     await press(`${TEA}\n`, SCANNER);
     await press('5', HAND);
     const saving = appServices.waitForLookups();
@@ -595,17 +618,47 @@ test('a question waits as long as somebody is typing a number, which it would cu
   expect(log).toEqual([TEA, '= 24']);
 });
 
-test.each([
-  ['Sonraki kod', [`4 × ${TEA}`, `2 × ${RICE}`]],
-  ['Son okutulan', [`4 × ${TEA}`, '= 2', RICE]],
-])('whoever begins in another way than the user of this login is asked once: %s', async (said, expected) => {
-  await press('4', HAND);
+test.each<[what: string, keys: Keys[], log: string[]]>([
+  [
+    'something else was typed behind it',
+    [
+      ['24', HAND],
+      ['KRT', HAND, LONG],
+      ['<<<<<', HAND],
+    ],
+    [TEA, '= 24'],
+  ],
+  [
+    'it has been taken back, and the one before it counts',
+    [
+      ['8', HAND],
+      ['24', HAND, LONG],
+      ['<<<<', HAND, LONG],
+    ],
+    [TEA, '= 8', '= 24', 'not 24'],
+  ],
+])('Backspace leaves a number alone if %s', async (_, keys, expected) => {
   await press(`${TEA}\n`, SCANNER);
-  await press('2', HAND);
-  await press(`${RICE}\n`, SCANNER);
-  expect(screen.getByTestId('barkod-input', { includeHiddenElements: true }).props.placeholder).toBe('2 …');
-  await answer(`2 ${said}`);
+  for (const part of keys) await press(...part);
   expect(log).toEqual(expected);
+});
+
+test('neither Backspace nor a decimal mark changes other goods, such as picked ones, by a number of those before', async () => {
+  let lastCodeId = 1;
+  const last: LastCode = {
+    ...createLast('open'),
+    get lastCodeId() {
+      return lastCodeId;
+    },
+  };
+  await screen.rerender(entry({ last }));
+  for (const keys of ['<', ',5\n']) {
+    await press('24', HAND);
+    await press('', 0, LONG);
+    lastCodeId++;
+    await press(keys, HAND);
+  }
+  expect(log).toEqual(['= 24', '= 24', '= 0.5']);
 });
 
 test('Backspace also opens a number of which the server hasn’t said yet what it is', async () => {
@@ -656,23 +709,19 @@ test('a code without its return key counts for whoever saves, once', async () =>
   expect(log).toEqual([TEA]);
 });
 
-test.each([
-  ['10 Miktar', '10'],
-  ['0 Miktar', '0'],
-])('a 0 behind a number that a pause has ended can belong to it: %s', async (said, quantity) => {
+test('a 0 behind a number that a pause has ended belongs to it', async () => {
   await press(`${TEA}\n`, SCANNER);
   await press('1', HAND);
   await press('0', HAND, LONG);
   await press(`${RICE}\n`, SCANNER, LONG);
-  await answer(said);
-  expect(log).toEqual([TEA, '= 1', 'not 1', `= ${quantity}`, RICE]);
+  expect(log).toEqual([TEA, '= 1', '= 10', RICE]);
 });
 
 test.each([
   ['last', [TEA, '= 4', RICE]],
   ['next', [TEA, `4 × ${RICE}`]],
 ] as const)('a number in the field "Miktar" is that of the %s code, too', async (owner, expected) => {
-  quantityFieldHabit.set(owner);
+  if (owner === 'next') next!.noteTypedFirst();
   await screen.rerender(entry({ quantity: 'field' }));
   await press(`${TEA}\n`, SCANNER);
   const many = screen.getByLabelText('Miktar');

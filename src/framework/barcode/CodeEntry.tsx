@@ -27,7 +27,7 @@ import { askBeforeLeaving } from '@/ui/scanner/keyRouting';
 import { useCodeField } from '@/ui/scanner/useCodeField';
 import { CodeInput } from './codeInput';
 import { rememberAsConfirmed } from './largeQuantities';
-import { type LastCode, type NextQuantity, numberHabit, quantityFieldHabit } from './numberOwner';
+import type { LastCode, NextQuantity } from './numberOwner';
 import { tellLostInput } from './waitingInput';
 
 export interface CodeEntryHandle {
@@ -164,9 +164,6 @@ export function CodeEntry({ ref, next, quantity, ...p }: Props) {
   useCodeField(field, input, keys);
   // Text that is still in the field when the page closes is entered, not lost.
   useEffect(() => () => input.close(), [input]);
-  useEffect(() => {
-    for (const habit of [numberHabit, quantityFieldHabit]) void habit.load();
-  }, []);
   useEffect(() => void tellLostInput(), []);
   // Digits that were typed on the keyboard on the screen can be a number once that is closed.
   useEffect(() => {

@@ -118,15 +118,14 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Shows the typed text. Ends a number after a pause, or at once if the user goes on elsewhere (`isLeaving`). Deleting
-   * all digits of a number that was opened again takes it back.
+   * Shows the typed text. Ends a number after a pause, or at once if the user goes on elsewhere (`isLeaving`).
    */
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
     const { numbers } = this;
     const { isKeyboardOpen } = this.options;
-    const { text: newestText = '', hasReturnKey } = numbers.newest ?? {};
+    const { text: newestText = '', hasReturnKey } = numbers.openNumber ?? {};
     // Behind a number that only a pause has ended, a decimal mark goes on with it.
     if (isByHand && !isKeyboardOpen && !hasReturnKey && /^[.,]\d*$/.test(text) && /^\d+$/.test(newestText)) {
       this.reopenNumber(newestText + text);
@@ -134,7 +133,7 @@ export class CodeInput implements KeyListener {
     }
     if (isByHand && numbers.ownerOf(text)) text = this.joinCutNumber(text);
     this.showText(text, isByHand);
-    if (!text) numbers.takeBackReopened();
+    if (!text) numbers.noteFieldEmptied();
     if (isKeyboardOpen || !numbers.ownerOf(text)) return;
     // A question that opens now would cut the number in two.
     if (isByHand) editedField.noteKey();
@@ -146,8 +145,8 @@ export class CodeInput implements KeyListener {
 
   /** Shows the newest number once more, without its last digit, as if it hadn't ended. */
   onBackspaceWhenEmpty(): void {
-    const { newest } = this.numbers;
-    if (newest) this.reopenNumber(newest.text.slice(0, -1));
+    const { openNumber } = this.numbers;
+    if (openNumber) this.reopenNumber(openNumber.text.slice(0, -1));
   }
 
   /** Puts the newest number into the field again, with this text, so that the user can go on typing it. */
@@ -158,12 +157,11 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Lets numbers count for the other code from now on, and keeps that as the user's habit. A number that stands in the field
-   * again no longer counts for the code that it had.
+   * Lets the number in the field count for the other code. If it had been given to one, it no longer counts there. See
+   * `chooseOwner`.
    */
   switchOwner(): void {
-    this.numbers.keepHabit(this.numberOwner.get() === 'last' ? 'next' : 'last');
-    this.numbers.takeBackReopened();
+    this.numbers.chooseOwner(this.numberOwner.get() === 'last' ? 'next' : 'last');
     this.onTyping(this.keys.text, true);
   }
 

@@ -36,14 +36,15 @@ const places = {
     });
     const typed = createQueuedQuantity(queue, {
       findProduct: () => ({
+        id: undefined,
         name: 'Mal',
+        state: 'open',
         setQuantity: quantity => {
           counted[counted.length - 1] = Number(quantity);
           return () => {};
         },
         findLabel: () => label,
       }),
-      lastCodeState: () => 'open',
     });
     return { counted, queue, typed };
   },

@@ -1,7 +1,6 @@
 import { data } from '@/core/data';
 import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { storage } from '@/platform/storage';
 import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 import type { CodeKindInfo } from './codeReadings';
 
@@ -13,39 +12,84 @@ export interface NumberSituation {
   /**
    * Whether the code that was read last can have the number. `none`: no code was read yet. `unseen`: none since the record
    * was opened again, and the screen doesn't show what was read before. `done`: it can't, such as a
-   * serial, or a product that is on its shelf. `open`: it can. `inHand`: it can, and first something else is due for it,
+   * serial. `open`: it can, also if it is stored already. `inHand`: it can, and first something else is due for it,
    * such as its shelf or lot. `removed`: the user has removed it, and the one before it, which the screen shows, can.
    */
   lastCode: 'none' | 'unseen' | 'done' | 'open' | 'inHand' | 'removed';
   /** Whether the codes that are read now can have a quantity. */
   nextCode: 'takesQuantity' | 'countsOnce';
-  /** When the open record got its first number. */
-  firstNumber: 'beforeFirstCode' | 'later';
-  /** Whose numbers this user has said that he types. */
-  habit: NumberOwner | 'unknown';
+  /**
+   * Where the user types his numbers. `beforeCodes`: he has begun the open record like that, or has said it of a number in
+   * it. `behindCodes`: he has said that he always does.
+   */
+  habit: 'beforeCodes' | 'behindCodes' | 'unknown';
 }
 
-/** The code that an open record has read last, and its quantity. */
-export interface LastCode {
-  readonly lastCodeState: NumberSituation['lastCode'];
-  /** The product that the screen shows as the last one. */
-  readonly lastScan?: { name: string };
-  /** Sets its quantity. Returns a function that takes this back. */
-  setLastQuantity: (quantity: string) => () => void;
-  describeCode?: CodeKindInfo['describeCode'];
-  /** Whether a code of one or two digits can come next, such as a shelf. */
-  readonly isShortCodeDue?: boolean;
+/** The first line that fits decides. What a line doesn't name can be anything. `nobody`: the digits are a code. */
+const NUMBER_OWNERS: readonly [
+  situation: { [F in keyof NumberSituation]?: NumberSituation[F][] },
+  owner: NumberOwner | 'ask' | 'nobody',
+][] = [
+  [{ lastCode: ['inHand'] }, 'last'],
+  [{ nextCode: ['countsOnce'] }, 'nobody'],
+  [{ habit: ['beforeCodes'] }, 'next'],
+  [{ lastCode: ['none'] }, 'next'],
+  [{ lastCode: ['unseen'], habit: ['unknown'] }, 'next'],
+  [{ lastCode: ['open'], habit: ['behindCodes'] }, 'last'],
+  [{}, 'ask'],
+];
+
+/** Returns whose a typed number is. `ask`: only the user knows. `nobody`: it can't be a quantity, so it is a code. */
+export const ownerOfNumber = (situation: NumberSituation): NumberOwner | 'ask' | 'nobody' =>
+  NUMBER_OWNERS.find(([row]) =>
+    Object.entries(row).every(([name, values]) =>
+      (values as string[]).includes(situation[name as keyof NumberSituation]),
+    ),
+  )![1];
+
+/** Remembers until the next login that somebody always types his numbers behind their codes. */
+export class BehindCodesHabit {
+  private login?: number;
+
+  get holds(): boolean {
+    return this.login === data.loginNumber;
+  }
+  set holds(holds: boolean) {
+    this.login = holds ? data.loginNumber : undefined;
+  }
 }
+/** The habit of the present user, on all pages but those that have one of their own. */
+const usersHabit = new BehindCodesHabit();
 
 /**
- * The quantity that was typed for the next code of an open record. It belongs to the record, as it waits for that code
- * while the user chooses another mode or page.
+ * The quantity that was typed for the next code of an open record, and where the user types his numbers there. It belongs to
+ * the record, as it waits for that code while he chooses another mode or page.
  */
 export class NextQuantity {
   /** With a decimal point; "" if there is none. */
   readonly value = new Observable('');
-  /** The record's first number was typed before any code. */
+  /** Numbers are typed before their codes in this record. Stored with its draft. */
   isTypedFirst = false;
+
+  /** `behindCodes`: give a page its own where people type in another way than elsewhere. */
+  constructor(private readonly behindCodes = usersHabit) {}
+
+  get habit(): NumberSituation['habit'] {
+    if (this.isTypedFirst) return 'beforeCodes';
+    return this.behindCodes.holds ? 'behindCodes' : 'unknown';
+  }
+
+  /** Call it when the user has typed a number before its code, and means that. All later numbers of the record are like it. */
+  noteTypedFirst(): void {
+    this.isTypedFirst = true;
+    this.behindCodes.holds = false;
+  }
+
+  /** Call it when the user has said that he always types his numbers behind their codes. */
+  noteTypedBehind(): void {
+    this.isTypedFirst = false;
+    this.behindCodes.holds = true;
+  }
 
   /** Sets the quantity. Returns a function that takes this back. */
   replace(quantity: string): () => void {
@@ -60,84 +104,64 @@ export class NextQuantity {
   }
 }
 
+/** The code that an open record has read last, and its quantity. */
+export interface LastCode {
+  readonly lastCodeState: NumberSituation['lastCode'];
+  /** Identifies the code that `setLastQuantity` changes. Undefined if there is none. */
+  readonly lastCodeId: unknown;
+  /** The product that the screen shows as the last one. */
+  readonly lastScan?: { name: string };
+  /** Sets its quantity. Returns a function that gives it the one back that it had before. */
+  setLastQuantity: (quantity: string) => () => void;
+  describeCode?: CodeKindInfo['describeCode'];
+  /** Whether a code of one or two digits can come next, such as a shelf. */
+  readonly isShortCodeDue?: boolean;
+}
+
 /** Returns whether no code was read yet since the record was opened. */
 export const isBeforeFirstCode = (lastCode: NumberSituation['lastCode'] | undefined): boolean =>
   lastCode === 'none' || lastCode === 'unseen';
 
-/** The first line that fits decides. What a line doesn't name can be anything. `nobody`: the digits are a code. */
-const NUMBER_OWNERS: readonly [
-  situation: { [F in keyof NumberSituation]?: NumberSituation[F][] },
-  owner: NumberOwner | 'ask' | 'nobody',
-][] = [
-  [{ lastCode: ['inHand'] }, 'last'],
-  [{ nextCode: ['countsOnce'] }, 'nobody'],
-  [{ lastCode: ['unseen'], habit: ['last'] }, 'ask'],
-  [{ lastCode: ['none', 'unseen', 'done'] }, 'next'],
-  [{ lastCode: ['removed'], habit: ['last'] }, 'ask'],
-  // Somebody else can work with this login.
-  [{ habit: ['last'], firstNumber: ['beforeFirstCode'] }, 'ask'],
-  [{ habit: ['last'] }, 'last'],
-  [{ habit: ['next'] }, 'next'],
-  [{ firstNumber: ['beforeFirstCode'] }, 'next'],
-  [{}, 'ask'],
-];
-
-/** Returns whose a typed number is. `ask`: only the user knows. `nobody`: it can't be a quantity, so it is a code. */
-export const ownerOfNumber = (situation: NumberSituation): NumberOwner | 'ask' | 'nobody' =>
-  NUMBER_OWNERS.find(([row]) =>
-    Object.entries(row).every(([name, values]) =>
-      (values as string[]).includes(situation[name as keyof NumberSituation]),
-    ),
-  )![1];
+/** What the user can say of a number. Only `always last` and `next` say more than whose this one is. */
+const OWNER_ANSWERS = {
+  last: 'Son okutulan',
+  next: 'Sonraki kod',
+  'always last': 'Hep son okutulan',
+  nobody: 'Yok say',
+} as const;
+type OwnerAnswer = keyof typeof OWNER_ANSWERS;
 
 /**
- * Asks the user whose a typed number is, and stores nothing. Undefined if he closes the question. `lastName`: what the last
- * code is called in it.
+ * Asks the user whose a typed number is, and keeps what he says of later ones in `next`. Undefined if he closes the question,
+ * `nobody` if the number doesn't count. `last`: the code that was read last; `lastName`: what it is called if others could be
+ * meant.
  */
 export async function askForNumberOwner(
   text: string,
-  lastName = translate._('Son okutulan'),
-): Promise<NumberOwner | undefined> {
-  const owners = ['last', 'next'] as const;
+  last: Pick<LastCode, 'lastCodeState' | 'lastScan'>,
+  next: NextQuantity,
+  lastName = last.lastCodeState === 'removed' ? last.lastScan?.name : undefined,
+): Promise<NumberOwner | 'nobody' | undefined> {
+  const { lastCodeState } = last;
+  const canBeLast = ['open', 'inHand', 'removed'].includes(lastCodeState);
+  const answers: OwnerAnswer[] = !canBeLast
+    ? ['next', 'nobody']
+    : lastName === undefined
+      ? ['last', 'next', 'always last']
+      : ['last', 'next'];
+  const labelOf = (answer: OwnerAnswer) =>
+    (answer === 'last' && lastName) || translate._(OWNER_ANSWERS[answer]);
+  const question = canBeLast
+    ? 'son okutulan için mi, sonraki kod için mi?'
+    : lastCodeState === 'done'
+      ? 'son okutulanın miktarı değiştirilemez. Hangi kod için?'
+      : 'bu miktarın kodu okutulmadı. Hangi kod için?';
   const at = await pickTypedMeaning(
-    [
-      [text, lastName],
-      [text, translate._('Sonraki kod')],
-    ],
-    { question: `${text}: ${translate._('son okutulan için mi, sonraki kod için mi?')}` },
+    answers.map(answer => [text, labelOf(answer)]),
+    { question: `${text}: ${translate._(question)}` },
   );
-  return owners[at ?? -1];
+  const answer = answers[at ?? -1];
+  if (answer === 'next') next.noteTypedFirst();
+  if (answer === 'always last') next.noteTypedBehind();
+  return answer === 'always last' ? 'last' : answer;
 }
-
-/** The habits read so far, by the name under which the device stores them. */
-const habits = new Observable<Readonly<Record<string, NumberSituation['habit']>>>({});
-
-/** Whose numbers a user types. It is asked for once, and kept on the device. */
-export class NumberHabit {
-  constructor(private readonly name: string) {}
-
-  private get storageName(): string {
-    return `@erp:${this.name}/${data.uye_kodu}/${data.user_name}`;
-  }
-
-  /** Undefined before `load`. */
-  get = (): NumberSituation['habit'] | undefined => habits.get()[this.storageName];
-
-  async load(): Promise<void> {
-    const { storageName } = this;
-    if (habits.get()[storageName]) return;
-    const stored = await storage.get(storageName);
-    const habit = stored === 'last' || stored === 'next' ? stored : 'unknown';
-    // The user can have answered meanwhile.
-    habits.set({ [storageName]: habit, ...habits.get() });
-  }
-
-  set(owner: NumberOwner): void {
-    habits.set({ ...habits.get(), [this.storageName]: owner });
-    storage.set(this.storageName, owner).catch(() => {});
-  }
-}
-/** The habit of the present user for the digits that he types around a scan. */
-export const numberHabit = new NumberHabit('numberOwner');
-/** The same for the field "Miktar", which stands before the code: people use it in another way. */
-export const quantityFieldHabit = new NumberHabit('quantityFieldOwner');

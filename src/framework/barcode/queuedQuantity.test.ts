@@ -2,8 +2,12 @@ import { infoPanel } from '@/core/infoPanel';
 import { createQueuedQuantity, QUANTITY_KIND } from './queuedQuantity';
 import { ScanQueue } from './scanQueue';
 
-/** Goods that are in hand once their code has been read; "?" is none. `book` puts them where they belong. */
+/**
+ * Goods that are in hand once their code has been read; "?" is none. `book` puts them where they belong, where `stored` has
+ * their quantities.
+ */
 function hand() {
+  const stored: Record<string, string> = {};
   const all: { no: string; many: string }[] = [];
   let answer = () => {};
   let booking: Promise<void> | undefined;
@@ -11,6 +15,10 @@ function hand() {
     if (kind === QUANTITY_KIND) {
       await booking;
       return counted.applyQueuedQuantity(entry!);
+    }
+    if (entry!.corrects) {
+      stored[entry!.corrects.name] = entry!.miktar!;
+      return true;
     }
     await new Promise<void>(done => (answer = done));
     if (entry!.no === '?') return 'Barkod bulunamadı';
@@ -22,7 +30,9 @@ function hand() {
       const [goods] = all;
       return (
         goods && {
+          id: undefined,
           name: goods.no,
+          state: 'inHand',
           setQuantity: many => {
             const before = goods.many;
             goods.many = many;
@@ -32,7 +42,6 @@ function hand() {
         }
       );
     },
-    lastCodeState: isReading => (isReading || all.length ? 'inHand' : 'done'),
   });
   const scan = (no: string) => queue.add('barkod', { no });
   const turn = () => new Promise(done => setTimeout(done));
@@ -43,10 +52,13 @@ function hand() {
   const book = (takes: Promise<void>) => {
     booking = takes.then(() => {
       booking = undefined;
-      all.shift();
+      const { no, many } = all.shift()!;
+      stored[no] = many;
+      // Serials can't be corrected.
+      queue.writeLog({ name: no, amount: many, of: no === 'serial' ? undefined : 1 });
     });
   };
-  return { all, queue, counted, scan, come, turn, book };
+  return { all, stored, queue, counted, scan, come, turn, book };
 }
 
 test('a number waits for the goods behind whose scan it was typed', async () => {
@@ -80,7 +92,7 @@ test('a number behind a code that nobody knows changes no other goods, and stays
 test('a number behind a code that may be stored isn’t dropped without a word', async () => {
   const told = jest.spyOn(infoPanel, 'updatePanel');
   const queue: ScanQueue = new ScanQueue(async () => ({ reason: 'Yanıt gelmedi.', unsure: true }));
-  const typed = createQueuedQuantity(queue, { findProduct: () => undefined, lastCodeState: () => 'done' });
+  const typed = createQueuedQuantity(queue, { findProduct: () => undefined });
   queue.add('barkod', { no: 'a' });
   await queue.waitUntilSent();
   typed.setLastQuantity('24');
@@ -96,9 +108,9 @@ test('a number that was taken back while its goods were being read counts for no
 });
 
 test.each([true, false])(
-  'a number that comes when its goods are where they belong is the next ones’, already read or not: %s',
+  'a number whose goods are where they belong by its turn is theirs, also if others were read: %s',
   async isRead => {
-    const { all, queue, counted, scan, come, turn, book } = hand();
+    const { all, stored, queue, counted, scan, come, turn, book } = hand();
     scan('a');
     await come();
     let end = () => {};
@@ -108,8 +120,24 @@ test.each([true, false])(
     end();
     await turn();
     if (isRead) await come();
-    expect([all, queue.nextQuantity.value.get(), counted.lastCodeState]).toEqual(
-      isRead ? [[{ no: 'b', many: '240' }], '', 'inHand'] : [[], '240', 'done'],
-    );
+    expect([all, stored, queue.nextQuantity.value.get()]).toEqual([
+      isRead ? [{ no: 'b', many: '1' }] : [],
+      { a: '240' },
+      '',
+    ]);
+    expect(counted.lastCodeState).toBe(isRead ? 'inHand' : 'open');
   },
 );
+
+test('a number that its goods can’t have any more is named', async () => {
+  const { stored, queue, scan, come, turn, book } = hand();
+  scan('serial');
+  await come();
+  book(Promise.resolve());
+  queue.add(QUANTITY_KIND, { no: '5', behind: queue.lastScanId });
+  await turn();
+  expect([stored, queue.failedCodes]).toMatchObject([
+    { serial: '1' },
+    [{ entry: { no: '5' }, reason: 'Son okutulanın miktarı değiştirilemez.' }],
+  ]);
+});

@@ -11,6 +11,7 @@ import { codeTextOf, type ScanEntry, type ScanQueue } from './scanQueue';
 export const QUANTITY_KIND = 'miktar';
 
 const NO_PRODUCT = 'Ürünü okunamadı, miktarı yazılmadı.';
+const UNCHANGEABLE = 'Son okutulanın miktarı değiştirilemez.';
 
 interface QueuedQuantity extends LastCode {
   /** Call it when the turn of a queued quantity has come. Returns true, or the text to show if it can't be set. */
@@ -18,8 +19,11 @@ interface QueuedQuantity extends LastCode {
 }
 
 /** A scanned product whose quantity can be typed, until it is dealt with. */
-interface ProductInHand {
+export interface ProductInHand {
+  /** Id of the code that it began with. */
+  id: number | undefined;
   name: string;
+  state: LastCode['lastCodeState'];
   /**
    * Returns a function that takes the quantity back, or the text to show if it can't be set. `typed`: the number that the
    * user has typed, which can count labels.
@@ -35,23 +39,40 @@ interface ProductInHand {
 interface ProductOptions extends Pick<LastCode, 'describeCode'> {
   /** Returns the product that was read last. Undefined if it is dealt with. */
   findProduct: () => ProductInHand | undefined;
-  /** As `LastCode` has it. `isReading`: the server hasn't answered to all codes yet. */
-  lastCodeState: (isReading: boolean) => LastCode['lastCodeState'];
+  /** Whether goods are just being stored. Until that is done, the number waits in the queue. */
+  isStoring?: () => boolean;
   /**
    * Returns the name of the product that the user has to finish before the server is asked for later codes. Undefined also
    * if it has its quantity.
    */
   findBlockingProduct?: () => string | undefined;
   /** Returns the id of the product's code that was scanned last if it was refused. By default looks at the last scan. */
-  findRefusedCode?: () => number | undefined;
+  findRefusedCode?: (scanId?: number) => number | undefined;
   /** As `LastCode` has it. */
   isShortCodeDue?: () => boolean;
+}
+
+/** A typed quantity that may still be on its way to its product. The user can take it back at any time. */
+class GivenQuantity {
+  private takeBackWhatIsSet?: () => void;
+  private isTakenBack = false;
+
+  /** Call it once the quantity is set. `takeBack` undoes that. */
+  noteSet(takeBack: () => void): void {
+    this.takeBackWhatIsSet = takeBack;
+    if (this.isTakenBack) takeBack();
+  }
+
+  takeBack = (): void => {
+    this.isTakenBack = true;
+    this.takeBackWhatIsSet?.();
+  };
 }
 
 /**
  * Returns an object that takes the quantity typed for a scanned product, also before the server has answered: while
  * codes are waiting, the quantity joins them in the queue, whose owner calls `applyQueuedQuantity`. If the product was
- * refused, the quantity stays with its code; if it is dealt with by then, such as on its shelf, it is the next code's.
+ * refused, the quantity stays with its code; if it is dealt with, such as counted or on its shelf, its log entry is corrected.
  * While another product has to be finished first, or is in hand when one is refused, the user is asked which he means.
  * Asks him, too, whether a number counts labels that have a quantity in themselves.
  */
@@ -59,16 +80,21 @@ export function createQueuedQuantity(
   queue: ScanQueue<any>,
   {
     findProduct,
-    lastCodeState,
+    isStoring,
     findBlockingProduct,
-    findRefusedCode = () => (queue.hasFailed() ? queue.lastScanId : undefined),
+    findRefusedCode = (scanId = queue.lastScanId) => (queue.hasFailed(scanId) ? scanId : undefined),
     isShortCodeDue,
     describeCode,
   }: ProductOptions,
 ): QueuedQuantity {
-  const isReading = () => queue.codes.get().some(({ state }) => state !== 'failed');
-  let takeBackLast = () => {};
-  const applyQuantity = async (product: ProductInHand, typed: string): Promise<true | string> => {
+  const isReading = () => !!isStoring?.() || queue.codes.get().some(({ state }) => state !== 'failed');
+  /** The quantities in the queue. */
+  const queuedQuantities = new WeakMap<ScanEntry, GivenQuantity>();
+  const applyQuantity = async (
+    product: ProductInHand,
+    typed: string,
+    given: GivenQuantity,
+  ): Promise<true | string> => {
     const found = product.findLabel();
     // Without a label the quantity is set at once.
     const label = found && (await found);
@@ -76,26 +102,33 @@ export function createQueuedQuantity(
     if (meant === undefined) return true;
     const result = product.setQuantity(meant, typed);
     if (typeof result === 'string') return result;
-    takeBackLast = result;
+    given.noteSet(result);
     return true;
   };
   const showProblem = (problem: string) => infoPanel.updatePanel(problem, 'Warning');
-  const setNow = (quantity: string) => {
-    const applied = applyQuantity(findProduct()!, quantity).then(
+  const setNow = (product: ProductInHand, quantity: string) => {
+    const given = new GivenQuantity();
+    const applied = applyQuantity(product, quantity, given).then(
       result => result === true || showProblem(result),
       (error: Error) => showProblem(error.message),
     );
     holdActionsUntilAnswered(applied.then(() => true));
-    return () => takeBackLast();
+    return given.takeBack;
   };
   const giveToRefusedCode = (quantity: string, codeBefore?: number) => {
-    const id = findRefusedCode() ?? codeBefore;
+    const id = findRefusedCode(codeBefore);
     return id === undefined ? undefined : queue.giveToFailedCode(id, quantity);
   };
   const setInTurn = (quantity: string) => {
-    queue.add(QUANTITY_KIND, { no: quantity, behind: queue.lastScanId });
-    const id = queue.lastScanId;
-    return () => (queue.codes.get().some(one => one.id === id) ? queue.remove(id) : takeBackLast());
+    const given = new GivenQuantity();
+    const entry: ScanEntry = { no: quantity, behind: queue.lastScanId };
+    queuedQuantities.set(entry, given);
+    queue.add(QUANTITY_KIND, entry);
+    return () => {
+      const queued = queue.codes.get().find(one => one.entry === entry);
+      if (queued) queue.remove(queued.id);
+      given.takeBack();
+    };
   };
   /** Asks the user which of two products a number is for, and calls that one's function. Returns one that takes it back. */
   const giveToChosen = (
@@ -103,7 +136,7 @@ export function createQueuedQuantity(
     [inHand, last]: readonly [inHand: string, last: string],
     giveToLast: () => () => void,
   ) => {
-    let takeBack = () => {};
+    const given = new GivenQuantity();
     const answer = pickTypedMeaning(
       [
         [formatNumber(quantity), inHand],
@@ -111,16 +144,25 @@ export function createQueuedQuantity(
       ],
       { question: translate._('Hangi ürün için?') },
     ).then(at => {
-      takeBack = at === 0 && findProduct() ? setNow(quantity) : giveToLast();
+      const product = at === 0 ? findProduct() : undefined;
+      given.noteSet(product ? setNow(product, quantity) : giveToLast());
       return true;
     });
     holdActionsUntilAnswered(answer);
-    return () => takeBack();
+    return given.takeBack;
   };
   return {
     get lastCodeState() {
-      const isRefused = !isReading() && findRefusedCode() !== undefined;
-      return isRefused ? 'open' : lastCodeState(isReading());
+      // Only in the queue turns out what becomes of the last code.
+      if (isReading() || findRefusedCode() !== undefined) return 'open';
+      return findProduct()?.state ?? queue.lastCodeState;
+    },
+    get lastCodeId() {
+      if (isReading()) return queue.lastScanId;
+      return findRefusedCode() ?? findProduct()?.id ?? queue.lastCodeId;
+    },
+    get lastScan() {
+      return findProduct() ?? queue.lastScan;
     },
     get isShortCodeDue() {
       return !!isShortCodeDue?.();
@@ -129,7 +171,7 @@ export function createQueuedQuantity(
       const product = findProduct();
       if (!isReading()) {
         const refusedCode = queue.failedCodes.find(({ id }) => id === findRefusedCode());
-        if (!refusedCode) return setNow(quantity);
+        if (!refusedCode) return product ? setNow(product, quantity) : queue.setLastQuantity(quantity);
         const giveToRefused = () => {
           const takeBack = giveToRefusedCode(quantity);
           if (!takeBack) showProblem(translate._(NO_PRODUCT));
@@ -144,12 +186,20 @@ export function createQueuedQuantity(
       const names = [blockingProduct, translate._('Son okutulan')] as const;
       return giveToChosen(quantity, names, () => setInTurn(quantity));
     },
-    async applyQueuedQuantity({ no = '', behind }) {
-      if (giveToRefusedCode(no, behind)) return true;
-      if (queue.hasFailed(behind)) return translate._(NO_PRODUCT);
+    async applyQueuedQuantity(entry) {
+      const { no = '', behind } = entry;
+      const given = queuedQuantities.get(entry) ?? new GivenQuantity();
+      const takeBackRefused = giveToRefusedCode(no, behind);
+      if (takeBackRefused) {
+        given.noteSet(takeBackRefused);
+        return true;
+      }
+      if (behind !== undefined && queue.hasFailed(behind)) return translate._(NO_PRODUCT);
       const product = findProduct();
-      if (product) return applyQuantity(product, no);
-      queue.giveToNextCode(no);
+      if (product) return applyQuantity(product, no, given);
+      const takeBackStored = queue.setNewestStoredQuantity(no);
+      if (!takeBackStored) return translate._(UNCHANGEABLE);
+      given.noteSet(takeBackStored);
       return true;
     },
     describeCode,

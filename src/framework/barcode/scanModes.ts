@@ -1,4 +1,3 @@
-import { looksLikeQuantity, parseNumber } from '@/core/numbers';
 import type { ScanEntry } from './scanQueue';
 
 /**
@@ -87,18 +86,9 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
 ];
 
 /**
- * Splits "3 8690123456789" into `miktar`, the quantity, and `no`, the code. If no quantity stands before the code,
- * `miktar` is undefined and `no` the whole text without blanks around it.
- */
-export function parseQuantityAndCode(text: string): { no: string; miktar?: string } {
-  const [, quantity = '', no] = /^(\S+)\s+(\S.*)$/s.exec(text.trim()) ?? [];
-  return no && looksLikeQuantity(quantity) ? { no, miktar: parseNumber(quantity) } : { no: text.trim() };
-}
-
-/**
  * Returns the entry of a read or typed code; the caller adds it to the scan queue. Undefined if the text is blank. It only
- * has a quantity if somebody gave it one, within `text` ("3 8690…") or else as `quantity`, or if the mode has a default.
- * `definitionKey`: the company's own barcode definition, with which blanks belong to the code.
+ * has a quantity if somebody gave it one, as `quantity`, or if the mode has a default. `definitionKey`: the company's own
+ * barcode definition.
  */
 export function createScanEntry(
   mode: ScanMode,
@@ -106,9 +96,9 @@ export function createScanEntry(
   quantity: string,
   definitionKey = '',
 ): ScanEntry | undefined {
-  const { no, miktar } = mode.quantity && !definitionKey ? parseQuantityAndCode(text) : { no: text.trim() };
+  const no = text.trim();
   if (!no) return undefined;
-  const enteredQuantity = miktar ?? ((mode.quantity && quantity) || undefined);
+  const enteredQuantity = (mode.quantity && quantity) || undefined;
   const defaultQuantity = enteredQuantity ? undefined : mode.defaultQuantity?.();
   return {
     ...mode.entryFields,

@@ -72,11 +72,11 @@ test('what was refused as a barcode or a serial is made good by the same code re
     await queue.waitUntilSent();
     return queue.failedCodes.map(({ entry }) => entry.no);
   };
-  await read('123B', '10 PEY-3');
-  await read('123S', '10 PEY-3');
-  expect(await read('123B', 'PEY-4')).toEqual(['PEY-3', '10 PEY-3', 'PEY-4']);
-  expect(await read('123L', '10 PEY-3')).toEqual(['10 PEY-3', 'PEY-4']);
-  expect(await read('123L', '10 PEY-3')).toEqual(['PEY-4']);
+  await read('123B', 'PEY-3');
+  await read('123S', 'PEY-3');
+  expect(await read('123B', 'PEY-4')).toEqual(['PEY-3', 'PEY-3', 'PEY-4']);
+  expect(await read('123L', 'PEY-3')).toEqual(['PEY-3', 'PEY-4']);
+  expect(await read('123L', 'PEY-3')).toEqual(['PEY-4']);
   // Two of them are missing.
   expect(await read('123B', 'PEY-4')).toEqual(['PEY-4', 'PEY-4']);
 });
@@ -146,10 +146,7 @@ test.each([
   ['123S', 'S1', '5', '', { no: 'S1', turu: 'S' }],
   ['123L', 'L1', '5', '', { no: 'L1', miktar: '5', turu: 'L' }],
   ['123L', '240115', '1', '', { no: '240115', miktar: '1', turu: 'L' }],
-  ['123B', '3 869', '1', '', { no: '869', miktar: '3', kareBarkod: '' }],
-  ['123L', '2,5 L 1', '1', '', { no: 'L 1', miktar: '2.5', turu: 'L' }],
-  ['123S', '3 S1', '1', '', { no: '3 S1', turu: 'S' }],
-  ['123B', '3 869', '1', 'K7', { no: '3 869', miktar: '1', kareBarkod: 'K7' }],
+  ['123L', '24 117', '1', '', { no: '24 117', miktar: '1', turu: 'L' }],
   ['123KOB', 'X', '5', '', { no: 'X' }],
   ['123B', '   ', '5', '', undefined],
 ])('mode %s sends %j × %j', (key, code, quantity, definition, entry) => {

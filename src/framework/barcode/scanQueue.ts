@@ -11,7 +11,7 @@ import { findQuantityInLabel, LabelQuantities } from './labelQuantities';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 import { isBeforeFirstCode, type LastCode, NextQuantity } from './numberOwner';
 import { scanTransport } from './scanCalls';
-import { BARCODE_MODE, parseQuantityAndCode, RANGE_MODE, SERVICE_CODE_KIND } from './scanModes';
+import { BARCODE_MODE, RANGE_MODE, SERVICE_CODE_KIND } from './scanModes';
 
 /** What is sent to the server for a code. Stored in drafts. */
 export interface ScanEntry {
@@ -72,6 +72,8 @@ export interface QueuedCode<Kind extends string = string> {
   readonly partly?: boolean;
   /** Quantity that the user has typed for it before it was stored. */
   readonly meant?: string;
+  /** What it would have got without `meant`, if its sender has stored it with that. */
+  readonly ownQuantity?: string;
   /** Adds goods that weren't scanned, in place of the queue's sender. The queue's drafts don't contain such codes. */
   readonly add?: () => Promise<void>;
 }
@@ -120,6 +122,8 @@ export interface ScanLogEntry extends ScanLogText {
   readonly id: number;
   /** Id of the code that has led to this entry. */
   readonly scan?: number;
+  /** What the code has added by itself, before the user has typed another quantity behind it. */
+  readonly ownAmount?: string;
   /** A warning, not a scanned code. */
   readonly isRemark?: true;
   /** The code or its new quantity isn't stored yet. */
@@ -174,8 +178,7 @@ type ReadCode = Pick<QueuedCode, 'kind' | 'entry'>;
  * barcode.
  */
 const isSameCodeOfOtherKind = (a: ReadCode, b: ReadCode): boolean =>
-  parseQuantityAndCode(codeTextOf(a)).no === parseQuantityAndCode(codeTextOf(b)).no &&
-  (a.kind !== b.kind || a.entry.turu !== b.entry.turu);
+  codeTextOf(a) === codeTextOf(b) && (a.kind !== b.kind || a.entry.turu !== b.entry.turu);
 
 const isCorrectionOf = (logEntry: ScanLogEntry, { entry }: QueuedCode): boolean =>
   entry.corrects?.id === logEntry.id;
@@ -230,6 +233,15 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
+   * Call it when goods are in hand that don't go through this queue, such as from a list: they count as the code that is read
+   * now. Returns the id of that.
+   */
+  noteGoodsWithoutCode(): number {
+    this.lastScanId = nextTimestamp();
+    return this.lastScanId;
+  }
+
+  /**
    * Runs `add`, which adds goods that the user has chosen without a scan, after the codes before them, and returns its
    * result. They count as a code that is read now: a quantity typed from now on belongs to the last entry that `add`
    * writes into the log. `entry`: what is shown until then. `add` gets the time of this call;
@@ -245,10 +257,13 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     return adding;
   }
 
-  /** Puts a code at the end, as the newest one, and starts sending. Ends the typing of the last one's quantity. */
+  /**
+   * Puts a code at the end, as the newest one, and starts sending. Ends the typing of the last one's quantity. A quantity in
+   * the queue belongs to the code before it, which stays the last one.
+   */
   private append(scan: QueuedCode<Kind>): void {
     this.finishTyping();
-    this.lastScanId = scan.id;
+    if (scan.entry.behind === undefined) this.lastScanId = scan.id;
     this.codes.set([...this.codes.get(), scan]);
     this.startSending();
   }
@@ -260,7 +275,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   useNextQuantity(): void {
     const { nextQuantity, lastCodeState } = this;
     if (!nextQuantity.value.get()) return;
-    nextQuantity.isTypedFirst ||= isBeforeFirstCode(lastCodeState);
+    if (isBeforeFirstCode(lastCodeState)) nextQuantity.noteTypedFirst();
     nextQuantity.value.set('');
   }
 
@@ -335,12 +350,15 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
-   * Returns the quantity that the user has typed for a queued code, which its sender can store with it. Undefined if there
-   * is none, or if it isn't above 0 or has to be confirmed: such a one is sent after the code.
+   * Returns the quantity that the user has typed for a queued code. Its sender has to store it with the code, in place of
+   * `ownQuantity`, which the code gets again if he takes the typed one back. Undefined if there is none, or if it isn't above 0
+   * or has to be confirmed: such a one is sent after the code.
    */
-  readonly quantityTypedFor = (entry: ScanEntry): string | undefined => {
-    const meant = this.codes.get().find(scan => scan.entry === entry)?.meant;
-    return toBigOrZero(meant).gt(0) && !isUnusuallyLarge(meant) ? meant : undefined;
+  readonly takeTypedQuantity = (entry: ScanEntry, ownQuantity: string): string | undefined => {
+    const { id = 0, meant } = this.codes.get().find(scan => scan.entry === entry) ?? {};
+    if (!toBigOrZero(meant).gt(0) || isUnusuallyLarge(meant)) return undefined;
+    this.updateCode(id, { ownQuantity });
+    return meant;
   };
 
   /**
@@ -405,31 +423,38 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
    * removed it, the newest stored one. Undefined if there is none.
    */
   get lastScan(): ScanLogEntry | undefined {
-    const lastId = this.typedQuantity.get()?.scanId ?? this.lastScanId;
-    const lastEntry = this.findCode(lastId)?.entry;
-    // A quantity in the queue is shown with its code.
-    const isQuantity = lastEntry?.behind !== undefined;
-    const id = lastEntry?.behind ?? lastId;
+    const id = this.typedQuantity.get()?.scanId ?? this.lastScanId;
     const scan = this.findCode(id);
     if (scan) {
       const no = codeTextOf(scan);
       const { name, detail, unit } = this.log.get().find(one => one.code === no) ?? { name: no };
       // A lot without a quantity can take all that is left. A quantity can still be typed for it.
       const usualQuantity = COUNTED_KINDS.includes(scan.kind) ? '1' : '';
-      const enteredQuantity = isQuantity ? lastEntry.no : (scan.meant ?? scan.entry.miktar);
+      // A quantity in the queue is shown with its code.
+      const queuedQuantity = this.codes.get().findLast(({ entry }) => entry.behind === id)?.entry.no;
+      const enteredQuantity = queuedQuantity ?? scan.meant ?? scan.entry.miktar;
       const amount = canHaveQuantity(scan) ? (enteredQuantity ?? usualQuantity) : undefined;
       return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
     }
-    const logEntry = this.findLogEntry(id) ?? this.log.get().find(one => !one.isRemark);
-    const correction = logEntry && this.codes.get().findLast(one => isCorrectionOf(logEntry, one));
-    const hasCorrectionFailed = correction?.state === 'failed';
-    return (
-      logEntry && {
-        ...logEntry,
-        isComing: !!correction,
-        ...(correction && !hasCorrectionFailed && { amount: correction.entry.miktar }),
-      }
-    );
+    const logEntry = this.findLogEntry(id);
+    return logEntry ? this.withCorrection(logEntry) : this.newestStored;
+  }
+
+  /** The goods that were stored last, as `lastScan` has them. Undefined if there are none. */
+  private get newestStored(): ScanLogEntry | undefined {
+    const newest = this.log.get().find(one => !one.isRemark);
+    return newest && this.withCorrection(newest);
+  }
+
+  /** Returns a log entry with the quantity of a correction that is queued, unless that has failed. */
+  private withCorrection(logEntry: ScanLogEntry): ScanLogEntry {
+    const correction = this.codes.get().findLast(one => isCorrectionOf(logEntry, one));
+    const hasFailed = correction?.state === 'failed';
+    return {
+      ...logEntry,
+      isComing: !!correction,
+      ...(correction && !hasFailed && { amount: correction.entry.miktar }),
+    };
   }
 
   hasFailed = (id = this.lastScanId): boolean => this.findCode(id)?.state === 'failed';
@@ -443,20 +468,44 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     return lastScan?.amount === undefined || lastScan.of === undefined ? 'done' : 'open';
   }
 
+  /** Id of the code whose quantity `setLastQuantity` changes. Undefined if there is none. */
+  get lastCodeId(): number | undefined {
+    const { lastScan } = this;
+    return lastScan?.scan ?? lastScan?.id;
+  }
+
   /**
    * Sets the last code's quantity, and sends it in the background, at once or after that code. Returns a function that gives
    * the code its earlier quantity back.
    */
   setLastQuantity(quantity: string): () => void {
     this.finishTyping();
-    const lastScan = this.lastScan!;
-    const before = this.findCode(lastScan.id)?.meant ?? (lastScan.isComing ? undefined : lastScan.amount);
-    this.setQuantityOf(lastScan, quantity, { isTyped: true });
-    return () => {
-      // The code can have been stored since.
-      const stored = this.findLogEntry(lastScan.id);
-      this.setQuantityOf(lastScan, before ?? (stored && (stored.perLabel ?? '1')));
-    };
+    return this.replaceQuantityOf(this.lastScan!, quantity);
+  }
+
+  /**
+   * Sets the quantity of the goods that were stored last, before all codes that wait, and returns a function that gives them
+   * their earlier quantity back. Undefined, without a change, if their quantity can't be corrected.
+   */
+  setNewestStoredQuantity(quantity: string): (() => void) | undefined {
+    const { newestStored: newest } = this;
+    if (newest?.of === undefined || newest.amount === undefined) return undefined;
+    return this.replaceQuantityOf(newest, quantity, { sendsFirst: true });
+  }
+
+  /** Sets a typed quantity in place of the present one, and returns a function that brings that back. */
+  private replaceQuantityOf(
+    scanned: ScanLogEntry,
+    quantity: string,
+    options: { sendsFirst?: boolean } = {},
+  ): () => void {
+    const scan = this.findCode(scanned.id);
+    const before = scan ? scan.meant : scanned.amount;
+    // It was typed, too, and hasn't had its turn.
+    const isTyped = this.codes.get().some(one => isCorrectionOf(scanned, one) && one.entry.mayCountLabels);
+    this.setQuantityOf(scanned, quantity, { ...options, isTyped: true });
+    // The code can have been stored since, with what it brings itself.
+    return () => this.setQuantityOf(scanned, before ?? this.findLogEntry(scanned.id)?.ownAmount, { isTyped });
   }
 
   /**
@@ -589,14 +638,17 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     const scan = this.findCode(this.sendingId);
     // The text can also be that of a product before, as on shelves.
     const perLabel = scan && text.code === scan.entry.no && findQuantityInLabel(scan.entry, text.amount);
+    const ownAmount = scan?.ownQuantity ?? text.amount;
     const now = {
-      ...(before ?? { name: '', scan: this.sendingId, ...(perLabel && { perLabel }) }),
+      ...(before ?? { name: '', scan: this.sendingId, ownAmount, ...(perLabel && { perLabel }) }),
       ...text,
       id,
     };
     this.log.set(
       before ? entries.map(one => (one === before ? now : one)) : [now, ...entries].slice(0, MAX_LOG_ENTRIES),
     );
+    // Goods that are stored later than their code was read, such as on shelves, are the last ones until the next code.
+    if (!before && !this.findCode(this.lastScanId)) this.lastScanId = id;
     // Waiting corrections start from the new entry, also if they are restored from a draft.
     for (const { entry } of this.codes.get()) if (entry.corrects?.id === id) entry.corrects = now;
     return id;

@@ -2,6 +2,12 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { createElement } from 'react';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 
+/** Returns the entry of a scan, with a quantity if one stands before its code: "5 8690123456789". */
+export function scanOf(text: string): { no: string; miktar?: string } {
+  const [no = '', miktar] = text.split(' ').reverse();
+  return miktar === undefined ? { no } : { no, miktar };
+}
+
 /** Lets everything else go on, also with fake timers. */
 const nextTurn = (): Promise<void> =>
   new Promise(resolve => {

@@ -11,11 +11,8 @@ import {
   isBeforeFirstCode,
   type LastCode,
   type NextQuantity,
-  type NumberHabit,
   type NumberOwner,
-  numberHabit,
   ownerOfNumber,
-  quantityFieldHabit,
 } from './numberOwner';
 
 /** What decides whose a number is that is typed into a code field. */
@@ -43,12 +40,16 @@ export interface TypedText {
   numberEnds?: readonly number[];
   /** The user has opened it again before it was dealt with. */
   isWithdrawn?: boolean;
+  /** Something else was typed behind it and deleted again: another Backspace was one too many. */
+  isFollowed?: boolean;
 }
 
-/** A number that counts for its code, as long as no further code has followed it. */
+/** A number that counts for its code, as long as that is the last one. */
 export interface GivenNumber extends TypedText {
   owner: NumberOwner;
-  /** Gives that code the quantity back that it had before. */
+  /** `lastCodeId` as it was given; a number for the next code belongs behind the last one. */
+  codeId: unknown;
+  /** Gives its code the quantity back that it had before. */
   takeBack: () => void;
   /** The number before it, unless that was complete: both can be parts of one code, typed with a pause. */
   previous?: GivenNumber;
@@ -61,10 +62,12 @@ export interface GivenNumber extends TypedText {
 export class TypedNumbers {
   /** The newest number, as long as it has no code yet: it waits for its turn, or the server is being asked. */
   pending?: TypedText;
-  /** The newest number that was given to a code. */
-  given?: GivenNumber;
-  /** The given number that stands in the field again. */
-  private reopened?: GivenNumber;
+  private newestGiven?: GivenNumber;
+  /**
+   * Whose the number is that stands in the field, if that is known: it was given before and stands there again, or the user
+   * has said it.
+   */
+  private inField?: Pick<GivenNumber, 'owner' | 'codeId' | 'previous'> & Partial<GivenNumber>;
   /** The quantity that the last code has got, if it stays for the next ones. */
   private keptQuantity = '';
 
@@ -72,6 +75,19 @@ export class TypedNumbers {
 
   private get options(): TypedNumberOptions {
     return this.getOptions();
+  }
+
+  private get lastCodeId(): unknown {
+    return this.options.last?.lastCodeId;
+  }
+
+  /** Returns the number, unless another code has followed it since, also one that was picked from a list. */
+  private ifStillLast = <Number extends { codeId: unknown }>(number: Number | undefined) =>
+    number?.codeId === this.lastCodeId ? number : undefined;
+
+  /** The newest number that was given to a code. Undefined if another code has followed it. */
+  get given(): GivenNumber | undefined {
+    return this.ifStillLast(this.newestGiven);
   }
 
   private get numberRules() {
@@ -83,19 +99,19 @@ export class TypedNumbers {
    * zeros, such as "0628", or any number where codes have no quantity. One with a blank behind it is the next code's
    * ("3 8690…"), and so is one with a minus, which takes away what is read next.
    */
-  ownerOf(text: string, habit = numberHabit): NumberOwner | 'ask' | undefined {
+  ownerOf(text: string): NumberOwner | 'ask' | undefined {
     if (!looksLikeQuantity(text.trim()) || /^0\d\d/.test(text)) return undefined;
-    if (this.reopened) return this.reopened.owner;
+    const known = this.ifStillLast(this.inField);
+    if (known) return known.owner;
     const { last, isLastInHand, next, takesQuantity } = this.options;
     // Where codes have no quantity, it waits for one of another mode.
     const canWait = next && (takesQuantity || !this.canBeCode(text));
     if (next && takesQuantity && /^-|\s$/.test(text)) return 'next';
-    const lastCode = last?.lastCodeState ?? 'done';
+    const lastCode = last?.lastCodeState ?? 'none';
     const owner = ownerOfNumber({
       lastCode: isLastInHand && lastCode === 'open' ? 'inHand' : lastCode,
       nextCode: canWait ? 'takesQuantity' : 'countsOnce',
-      firstNumber: next?.isTypedFirst ? 'beforeFirstCode' : 'later',
-      habit: habit.get() ?? 'unknown',
+      habit: next?.habit ?? 'unknown',
     });
     return owner === 'nobody' ? undefined : owner;
   }
@@ -112,9 +128,13 @@ export class TypedNumbers {
    * means or for which code, returns whether he has answered; if not, the number counts for none.
    */
   give(typed: TypedText): Promise<boolean> | undefined {
-    const { text } = typed;
     const { given } = this;
-    if (/^0+$/.test(text) && given && !given.hasReturnKey) return this.askAboutZero(typed, given);
+    // "1", a pause and "0" are 10: nobody counts goods only to take them away at once.
+    if (/^0+$/.test(typed.text) && given && !given.hasReturnKey) {
+      this.putIntoField(given);
+      typed = { ...typed, text: given.text + typed.text };
+    }
+    const { text } = typed;
     const owner = this.ownerOf(text);
     const meanings = this.meaningsOf(text);
     if (!owner || owner === 'ask' || meanings) return this.askAndGive(typed, meanings);
@@ -144,7 +164,6 @@ export class TypedNumbers {
     const quantity = meanings ? await pickIntendedQuantity(meanings) : parseLikeField(text, this.numberRules);
     if (quantity === undefined) return false;
     if (meanings) rememberAsConfirmed(quantity);
-    await numberHabit.load();
     const owner = this.ownerOf(text);
     // The code before it was removed meanwhile, and the next one can't have a quantity.
     if (!owner) showQuantityRefused(text);
@@ -153,52 +172,76 @@ export class TypedNumbers {
     return true;
   }
 
-  /**
-   * Asks the user what a "0" is that follows a number which a pause has ended: the end of that number, such as "10", or a new
-   * quantity, which takes the goods away. Replaces the earlier number by his answer. Returns false, and leaves the earlier
-   * number as it is, if he closes the question.
-   */
-  private async askAboutZero(zero: TypedText, earlier: GivenNumber): Promise<boolean> {
-    const texts = [earlier.text + zero.text, zero.text];
-    const at = await pickTypedMeaning(texts.map(text => [text, translate._('Miktar')]));
-    if (at === undefined) return false;
-    earlier.takeBack();
-    this.given = earlier.previous;
-    return (await this.give({ text: texts[at]!, hasReturnKey: true })) !== false;
+  /** Asks the user for which code a number is. Undefined if he says that it counts for none. */
+  private async askForOwner(text: string): Promise<NumberOwner | undefined> {
+    const { last, next } = this.options;
+    const owner = await askForNumberOwner(text, last!, next!);
+    // Whoever closes the question goes on scanning, and sees the quantity of the last code or, in its field, of the next one.
+    if (!owner) return last!.lastCodeState === 'open' ? 'last' : 'next';
+    return owner === 'nobody' ? undefined : owner;
   }
 
   /** Sets the last or the next code's quantity, in place of the present one. `quantity`: the typed one with a decimal point. */
   private giveTo(owner: NumberOwner, typed: TypedText, quantity: string): void {
-    const { reopened, given } = this;
+    const { given, lastCodeId } = this;
     const { last, next } = this.options;
+    const before = this.ifStillLast(this.inField);
     const takeBack = owner === 'last' ? last!.setLastQuantity(quantity) : next!.replace(quantity);
-    const previous = reopened ? reopened.previous : given?.hasReturnKey ? undefined : given;
-    this.given = { ...typed, owner, takeBack: reopened?.takeBack ?? takeBack, previous };
-    this.reopened = undefined;
+    const previous = before ? before.previous : given?.hasReturnKey ? undefined : given;
+    this.newestGiven = {
+      ...typed,
+      owner,
+      codeId: lastCodeId,
+      takeBack: before?.takeBack ?? takeBack,
+      previous,
+    };
+    this.inField = undefined;
   }
 
-  /** The newest number; undefined if a code has followed it. */
-  get newest(): TypedText | undefined {
-    return this.pending ?? this.given;
+  /** The newest number, as long as the next key can still change it: nothing else was typed or read since. */
+  get openNumber(): TypedText | undefined {
+    const newest = this.pending ?? this.given;
+    return newest?.isFollowed ? undefined : newest;
   }
 
   /**
-   * Call it when the newest number stands in the field again: what is typed there now belongs to the same code. If the number
+   * Call it when `openNumber` stands in the field again: what is typed there now belongs to the same code. If the number
    * counts already, it does so until it is replaced; if it was still waiting for its turn or the server, it is dropped.
    */
   reopenNewest(): void {
     if (this.pending) this.pending.isWithdrawn = true;
-    else {
-      this.reopened = this.given;
-      this.given = undefined;
-    }
+    else if (this.given) this.putIntoField(this.given);
     this.pending = undefined;
   }
 
-  /** If a number was opened again, gives its code the quantity back that it had before. */
-  takeBackReopened(): void {
-    this.reopened?.takeBack();
-    this.reopened = undefined;
+  private putIntoField(number: GivenNumber): void {
+    this.inField = number;
+    this.newestGiven = undefined;
+  }
+
+  /**
+   * Call it when the user has deleted all that stood in the field. If it was a given number, its code has the quantity back that
+   * it had before.
+   */
+  noteFieldEmptied(): void {
+    const newest = this.pending ?? this.newestGiven;
+    if (!this.inField && newest) newest.isFollowed = true;
+    this.takeBackReopened();
+  }
+
+  private takeBackReopened(): void {
+    this.inField?.takeBack?.();
+    this.inField = undefined;
+  }
+
+  /** Makes the number in the field count for this code. For the next one also makes all later numbers of the record do so. */
+  chooseOwner(owner: NumberOwner): void {
+    const { next } = this.options;
+    const { given, lastCodeId } = this;
+    this.takeBackReopened();
+    if (owner === 'next') next!.noteTypedFirst();
+    else next!.isTypedFirst = false;
+    this.inField = { owner, codeId: lastCodeId, previous: given?.hasReturnKey ? undefined : given };
   }
 
   /**
@@ -210,30 +253,29 @@ export class TypedNumbers {
     const quantity = (takesQuantity && next?.value.get()) || '';
     const isFirstCode = isBeforeFirstCode(last?.lastCodeState);
     const isTaken = take(quantity);
-    this.given = undefined;
-    this.reopened = undefined;
+    this.newestGiven = undefined;
+    this.inField = undefined;
     if (!isTaken || !quantity) return isTaken;
     // A weight is never that of the next goods, too.
     const isKept = keepsQuantity && !quantity.includes('.');
-    next!.isTypedFirst ||= isFirstCode && !isKept;
+    if (isFirstCode && !isKept) next!.noteTypedFirst();
     if (isKept) this.keptQuantity = quantity;
     else next!.value.set('');
     return true;
   }
 
   /**
-   * Gives a quantity that was entered in the field "Miktar" to the last code, if that is the user's habit there. If only he
-   * knows, asks him, and returns a promise of true. If it isn't, or he closes the question, it stays there, and waits for
+   * Gives a quantity that was entered in the field "Miktar" to the last code, if a typed number would be its own. If only the
+   * user knows, asks him, and returns a promise of true. If it isn't, or he closes the question, it stays there, and waits for
    * the next code.
    */
   giveEnteredQuantity(): Promise<boolean> | undefined {
     const { last, next } = this.options;
     const text = next!.value.get().replace('.', decimalMark());
-    const owner = this.ownerOf(text, quantityFieldHabit);
+    const owner = this.ownerOf(text);
     if (owner === 'last') this.giveNextQuantityToLast();
-    // Only a habit can be asked for here: the number stands in the field until its code comes.
     if (owner !== 'ask' || last?.lastCodeState !== 'open') return undefined;
-    return this.askForHabit(text, quantityFieldHabit).then(answer => {
+    return askForNumberOwner(text, last, next!).then(answer => {
       if (answer === 'last') this.giveNextQuantityToLast();
       return true;
     });
@@ -244,40 +286,6 @@ export class TypedNumbers {
     const { last, next } = this.options;
     last!.setLastQuantity(next!.value.get());
     next!.value.set('');
-  }
-
-  /**
-   * Asks the user for which code a number is. After a removed code, or in a record that was opened again, he is asked only
-   * about this number; it is the next code's if he closes the question, and undefined if he says that it counts for none.
-   * Else he is asked for his habit, which is kept; if he closes that question, this number is the last code's.
-   */
-  private async askForOwner(text: string): Promise<NumberOwner | undefined> {
-    const { lastCodeState, lastScan } = this.options.last ?? {};
-    if (lastCodeState === 'removed') return (await askForNumberOwner(text, lastScan?.name)) ?? 'next';
-    if (lastCodeState === 'unseen')
-      return (await this.askAboutLostCode(text, ['Sonraki kod', 'Yok say'])) === 1 ? undefined : 'next';
-    return (await this.askForHabit(text, numberHabit)) ?? 'last';
-  }
-
-  /** Asks the user whose a number is that has no code. Returns the place of his choice, undefined if he closes the question. */
-  private askAboutLostCode = (text: string, choices: readonly string[]): Promise<number | undefined> =>
-    pickTypedMeaning(
-      choices.map(choice => [text, translate._(choice)]),
-      { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
-    );
-
-  /** Asks the user whose a number is, and keeps the answer. Undefined if he closes the question. */
-  private async askForHabit(text: string, habit: NumberHabit): Promise<NumberOwner | undefined> {
-    const owner = await askForNumberOwner(text);
-    if (owner) this.keepHabit(owner, habit);
-    return owner;
-  }
-
-  /** Notes on the device for which code this user types his numbers. */
-  keepHabit(owner: NumberOwner, habit = numberHabit): void {
-    habit.set(owner);
-    // It no longer matters what he did at the beginning.
-    if (this.options.next) this.options.next.isTypedFirst = false;
   }
 
   /**
@@ -295,7 +303,10 @@ export class TypedNumbers {
     const otherChoices = goesOn ? ['Sonraki kod'] : ['Yok say', 'Sonraki kodu okut'];
     const choices = [...(canBeLast ? ['Son okutulan'] : []), ...otherChoices];
     holdActionsUntilAnswered(
-      this.askAboutLostCode(text, choices).then((at = -1) => {
+      pickTypedMeaning(
+        choices.map(choice => [text, translate._(choice)]),
+        { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
+      ).then((at = -1) => {
         const choice = choices[at];
         if (choice === 'Son okutulan') this.giveNextQuantityToLast();
         if (choice === 'Yok say') next!.value.set('');

@@ -19,8 +19,8 @@ export interface EditContext {
    * missing if none leave.
    */
   sourceWarehouse?(line?: Row): unknown;
-  /** Returns the quantity that the user has typed for a scanned code since it was read. Undefined if there is none. */
-  quantityTypedFor?(code: Row): string | undefined;
+  /** See `takeTypedQuantity` in `ScanQueue`. */
+  takeTypedQuantity?(code: Row, ownQuantity: string): string | undefined;
 }
 
 /** An open record, as far as the editors of its lines need it. */

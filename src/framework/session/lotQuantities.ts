@@ -234,7 +234,7 @@ function shareOutLots(
  * single lot belongs to. The caller sends the lots.
  */
 export async function fillLotQuantities(
-  { session, app, sourceWarehouse, quantityTypedFor }: EditContext,
+  { session, app, sourceWarehouse, takeTypedQuantity }: EditContext,
   entries: Row[],
   line?: LineId,
 ): Promise<{ line?: LineId } | undefined> {
@@ -258,7 +258,9 @@ export async function fillLotQuantities(
   const isTyped = lots.every(({ miktar }) => miktar !== undefined);
   const isLookedUp = !!warehouse || (line === undefined && !isTyped && lines.length > 0);
   const found = await Promise.all(lots.map(({ no }) => (isLookedUp ? fetchLots(app, no, warehouse) : [])));
-  for (const lot of lots) lot.miktar = quantityTypedFor?.(lot) ?? lot.miktar;
+  const copies = lines.map(one => ({ ...one }));
+  const own = shareOutLots(session, lots, found, copies, line).quantities;
+  for (const lot of lots) lot.miktar = takeTypedQuantity?.(lot, own.get(lot)!) ?? lot.miktar;
   const { quantities, doubts, lineOfLot } = shareOutLots(session, lots, found, lines, line);
   if (doubts.length && !(await confirmLots(app, doubts))) return undefined;
   const [smaller] = lines.filter(({ id, lacking }) => id === line && lacking.gt(0));

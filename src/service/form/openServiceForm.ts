@@ -121,8 +121,8 @@ export class OpenServiceForm extends SessionRecord<
     const { session } = this;
     const { ensureSessionForEdit: ensureSession } = this.rebuilder;
     const sourceWarehouse = () => keyOf(session.document?.[PARTS_WAREHOUSE]);
-    const { quantityTypedFor } = this.scanQueue;
-    this.context = { session, app: this.app, ensureSession, sourceWarehouse, quantityTypedFor };
+    const { takeTypedQuantity } = this.scanQueue;
+    this.context = { session, app: this.app, ensureSession, sourceWarehouse, takeTypedQuantity };
     this.components = createComponents(this);
     this.signing = new FormSignature(this, askForSignature);
   }

@@ -74,6 +74,7 @@ export function DocumentsTab({ open, isStarting }: { open: OpenShelfSlip; isStar
             isStarting ? { ...mode, quantity: 'typed' } : mode,
           )}
           last={isStarting ? open.earlyQuantity : undefined}
+          hasQuantityField={isStarting}
           offersDefinitions={false}
           buttons={[{ text: 'Listeden Seç', onPress: () => void pickDocument(open) }]}
         />

@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-
 import { data } from '@/core/data';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
+import { scanOf } from '@/framework/barcode/testing';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { createLineOrder } from './lineOrder';
 import { MovementRecorder } from './movementRecorder';
@@ -57,7 +57,7 @@ async function openTab() {
   /** Scans these codes and waits until they are dealt with. */
   const scan = (...codes: string[]) =>
     act(async () => {
-      for (const code of codes) recorder.scans.add('barkod', parseQuantityAndCode(code));
+      for (const code of codes) recorder.scans.add('barkod', scanOf(code));
       await recorder.scans.waitUntilSent();
       await recorder.sender.ongoingAdd;
     });

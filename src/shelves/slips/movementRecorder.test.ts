@@ -1,9 +1,7 @@
 import type { Row } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
-import { numberHabit } from '@/framework/barcode/numberOwner';
-import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
-import { answeringNumbers } from '@/framework/barcode/testing';
+import { answeringNumbers, scanOf } from '@/framework/barcode/testing';
 import { layers } from '@/ui/dialogs/layers';
 import { MovementRecorder } from './movementRecorder';
 import type { SlipHeader } from './slipHeader';
@@ -138,7 +136,7 @@ function hall(
     io,
   );
   const read = (...codes: string[]) => {
-    for (const code of codes) recorder.scans.add('barkod', parseQuantityAndCode(code));
+    for (const code of codes) recorder.scans.add('barkod', scanOf(code));
     return settle();
   };
   return { work: recorder, read, booked, taken };
@@ -545,9 +543,9 @@ test.each([
   expect(booked).toMatchObject([{ serilot: 'PEY-6', miktar: '24' }]);
 });
 
-test.each<[habit: 'last' | 'next', answer: RegExp, booked: [code: string, quantity: string][]]>([
+test.each<[typesFirst: boolean, answer: RegExp, booked: [code: string, quantity: string][]]>([
   [
-    'next',
+    true,
     /5 Sonraki kod/,
     [
       ['u1', '3'],
@@ -555,7 +553,7 @@ test.each<[habit: 'last' | 'next', answer: RegExp, booked: [code: string, quanti
     ],
   ],
   [
-    'next',
+    true,
     /^5 u1/,
     [
       ['u1', '5'],
@@ -564,7 +562,7 @@ test.each<[habit: 'last' | 'next', answer: RegExp, booked: [code: string, quanti
   ],
   // He types his numbers after the codes.
   [
-    'last',
+    false,
     /5 Sonraki kod/,
     [
       ['u1', '5'],
@@ -573,9 +571,9 @@ test.each<[habit: 'last' | 'next', answer: RegExp, booked: [code: string, quanti
   ],
 ])(
   'a number between goods whose shelf was forgotten and the next ones: %s, %s',
-  async (habit, answer, expected) => {
-    numberHabit.set(habit);
+  async (typesFirst, answer, expected) => {
     const { work: recorder, read, booked } = hall();
+    recorder.scans.nextQuantity.isTypedFirst = typesFirst;
     await read('u1');
     recorder.input.pendingMovement.set({ ...recorder.input.pendingMovement.get()!, name: 'u1' });
     recorder.typedQuantity.setLastQuantity('5');

@@ -1,19 +1,16 @@
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { shelfSlipStates } from '@/core/methods';
-import { Big, formatNumber, roundAsStored, toBig } from '@/core/numbers';
+import { Big, roundAsStored, toBig } from '@/core/numbers';
 import type { ScannedShelfProduct, ShelfSlipDocumentLine } from '@/core/records/stock';
-import { wait } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { failureReason } from '@/core/webservice';
-import { fetchProductText, LOOKUP_TIMEOUT_MS } from '@/framework/barcode/codeReadings';
-import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
-import { askForNumberOwner, NextQuantity, numberHabit } from '@/framework/barcode/numberOwner';
-import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
+import { NextQuantity } from '@/framework/barcode/numberOwner';
+import { QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
-import { canBeLabel } from '@/framework/barcode/weightBarcodes';
 import { Draft } from '@/framework/drafts/draft';
 import { MovementInput } from './movementInput';
+import { MovementNumbers } from './movementNumbers';
 import { MovementSender } from './movementSender';
 import {
   type ChosenShelf,
@@ -29,7 +26,7 @@ import {
 import { RemainingLines } from './remainingLines';
 import { ScannedShelves } from './scannedShelves';
 import { hasDocuments, isTransfer, type SlipHeader } from './slipHeader';
-import { type CodeKind, isScalesLabel, SlipLookups } from './slipLookups';
+import { type CodeKind, SlipLookups } from './slipLookups';
 
 const SCAN_SHELF_FIRST = 'Önce bu ürünün rafını okutun. Sonra okuttuklarınız sırada bekliyor.';
 const SCAN_SHELF_AGAIN = 'Önce bu ürünün rafını yeniden okutun. Sonra okuttuklarınız sırada bekliyor.';
@@ -66,6 +63,7 @@ export class MovementRecorder {
   readonly input: MovementInput;
   readonly sender: MovementSender;
   private readonly shelves: ScannedShelves;
+  private readonly numbers: MovementNumbers;
   /** Scanned codes that aren't dealt with yet, and the log of what was added. */
   readonly scans = new ScanQueue<CodeKind>(async (kind, [entry], id) => {
     const result = await this.applyCode(kind, entry!, id).catch((error: Error) => error.message);
@@ -77,10 +75,6 @@ export class MovementRecorder {
     return { reason: this.calls.isClosed ? '' : result, text };
   }, true);
   private draft?: Draft<MovementDraft>;
-  /** The number that the user has said to be the next product's, while he scans the shelves of the one in hand. */
-  private nextProductsNumber?: string;
-  /** The number that was typed last for the product in hand, as long as no shelf has followed it. */
-  private numberInHand?: { typed: string; takeBack: () => void };
   /** Codes wait until the user has finished the product that he is moving. */
   private isBlocked = false;
   /** Makes `waitUntil` look again. */
@@ -110,6 +104,14 @@ export class MovementRecorder {
       this.draft?.waitUntilWritten(),
     );
     this.shelves = new ScannedShelves(header, this.input, this.lookups, this.scans, this.sender);
+    this.numbers = new MovementNumbers(
+      this.input,
+      this.lookups,
+      this.scans,
+      this.sender,
+      this.shelves,
+      () => this.isBlocked,
+    );
     const { pendingMovement, shelf, targetShelf, isTypingQuantity } = this.input;
     for (const cell of [this.scans.codes, nextQuantity.value, pendingMovement, shelf, targetShelf])
       cell.watch(this.saveDraft);
@@ -202,6 +204,11 @@ export class MovementRecorder {
     this.draft?.release(Promise.all([this.scans.waitUntilSent(), this.sender.ongoingAdd]));
   }
 
+  /** Takes the numbers that are typed on the slip. */
+  get typedQuantity() {
+    return this.numbers.typedQuantity;
+  }
+
   /** Whether there are codes or a product that aren't on the slip yet, codes that have failed included. */
   get hasPendingInput(): boolean {
     return this.scans.codes.get().length > 0 || !!this.input.pendingMovement.get();
@@ -216,96 +223,6 @@ export class MovementRecorder {
       await new Promise<void>(resolve => {
         this.recheckWait = resolve;
       });
-  }
-
-  /** Takes a quantity that the user types after a scan, for the product that he has scanned. */
-  readonly typedQuantity = createQueuedQuantity(this.scans, {
-    findProduct: () => {
-      const { line, barcode = '', name = '' } = this.input.pendingMovement.get() ?? {};
-      const canHaveLabel = canBeLabel(barcode) || (barcode && hasDocuments(this.header));
-      return (
-        line && {
-          name,
-          setQuantity: (quantity, typed) => {
-            const result = this.input.setTypedQuantity(quantity);
-            if (typeof result !== 'string') this.numberInHand = { typed, takeBack: result };
-            return result;
-          },
-          findLabel: () => (canHaveLabel ? this.findLabel(line, barcode, 'barkod') : undefined),
-        }
-      );
-    },
-    lastCodeState: isReading => {
-      // Only in the queue turns out whether the product is on its shelf by then.
-      if (isReading) return 'open';
-      if (!this.input.takesQuantity) return this.scans.lastScanId ? 'done' : 'none';
-      // Behind its quantity, or with all shelves chosen, the next number can be that of the next scan.
-      const isQuantityDue = this.input.pendingMovement.get()!.proposed && !this.input.areShelvesChosen;
-      return isQuantityDue ? 'inHand' : 'open';
-    },
-    findRefusedCode: () => this.shelves.refusedProductId,
-    findBlockingProduct: () => {
-      const movement = this.isBlocked ? this.input.pendingMovement.get() : undefined;
-      return movement?.proposed ? movement.name : undefined;
-    },
-    // Some companies number their shelves.
-    isShortCodeDue: () => this.hasPendingInput,
-    describeCode: async code => {
-      const { line, code: serialOrLot } = this.input.pendingMovement.get() ?? {};
-      if (line && isTracked(line) && !serialOrLot) return translate._(line.takip === 'S' ? 'Seri' : 'Lot');
-      const noAnswer = wait(LOOKUP_TIMEOUT_MS).then(() => '');
-      const shelf = await Promise.race([this.lookups.fetchShelf(code), noAnswer]);
-      if (typeof shelf === 'string') return undefined;
-      return shelf ? `${translate._('Raf Yeri')}: ${shelf.kod}` : fetchProductText(code);
-    },
-  });
-
-  /**
-   * Returns what a code is that stands for more or less than one in the line's unit, such as a bag of 3 kg or a box of 12,
-   * with that quantity. Undefined if it stands for one. Throws an error with a text to show if there is no answer.
-   */
-  private async findLabel(
-    line: ShelfLine,
-    code: string,
-    kind: CodeKind,
-  ): Promise<LabelWithQuantity | undefined> {
-    const { quantity, isWeighed } = await this.lookups.fetchQuantityPerScan(line, code, kind);
-    if (quantity.eq(1)) return undefined;
-    const [name, perLabel] = [line.stokkartaciklama ?? '', quantity.toFixed()];
-    return { name, perLabel, unit: line.birimadi, isPart: !isWeighed && quantity.lt(1) };
-  }
-
-  /**
-   * Returns what the user means by a number typed before a code, in the line's unit; one scan if he closes the question.
-   * Throws an error with a text to show if there is no answer.
-   */
-  private async fetchMeantQuantity(
-    line: ShelfLine,
-    code: string,
-    kind: CodeKind,
-    typed: string,
-  ): Promise<string> {
-    const label = await this.findLabel(line, code, kind);
-    return label
-      ? ((await this.scans.labelQuantities.askForQuantity(label, typed)) ?? label.perLabel)
-      : typed;
-  }
-
-  /**
-   * Returns the quantity with which a scanned product begins, in the line's unit: the number `typed` before the code, for
-   * which `fetchMeantQuantity` may ask the user, or else the weight on a scales label. "" if there is neither, so that all
-   * that is left can be proposed. Throws an error with a text to show if there is no answer.
-   */
-  private async fetchScannedQuantity(
-    line: ShelfLine,
-    code: string,
-    kind: CodeKind,
-    typed: string | undefined,
-  ): Promise<string> {
-    if (typed) return this.fetchMeantQuantity(line, code, kind, typed);
-    if (!isScalesLabel(code, kind)) return '';
-    const { quantity, isWeighed } = await this.lookups.fetchQuantityPerScan(line, code, kind);
-    return isWeighed ? quantity.toFixed() : '';
   }
 
   /**
@@ -366,14 +283,14 @@ export class MovementRecorder {
       // What was scanned while a movement is being added belongs to the next product, so look at it again.
       if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== movement) continue;
       if (recognised.shelf && typed) {
-        const result = await this.giveNumberBeforeShelf(typed);
+        const result = await this.numbers.giveBeforeShelf(typed);
         if (result !== true) return result || true;
         typed = undefined;
         continue;
       }
       switch (codeActionFor(movement, recognised.meaning)) {
         case 'setShelf': {
-          this.numberInHand = undefined;
+          this.numbers.noteShelf();
           const result = await this.shelves.take(recognised.shelf!, id);
           if (result) return result;
           continue;
@@ -420,46 +337,12 @@ export class MovementRecorder {
             !isTracked(movement!.line) &&
             (await this.findProblemOfCode(kind, code));
           if (problem) return this.refuseProduct(problem, id);
-          typed ??= await this.askForNumberInHand(movement!);
+          typed ??= await this.numbers.askForNumberInHand(movement!);
         }
       }
       previousMovement = movement;
       await this.waitUntilMovementIsDone();
     }
-  }
-
-  /**
-   * Gives a number that was typed before a shelf, which has no quantity, to the product that is being moved or, if there
-   * is none, to the next code. If the product has a quantity already, or all its shelves, the number can be meant for
-   * either, and the user is asked; so he is if another product was refused since. Returns false if he closes the question:
-   * then it waits for the next code. Returns a text to show if the quantity can't be set.
-   */
-  private async giveNumberBeforeShelf(typed: string): Promise<boolean | string> {
-    const { proposed } = this.input.pendingMovement.get() ?? { proposed: true };
-    if (typed === this.nextProductsNumber) {
-      this.scans.giveToNextCode(typed);
-      return true;
-    }
-    const isUnclear = !proposed || this.input.areShelvesChosen || this.shelves.refusedProductId !== undefined;
-    const owner = isUnclear ? await askForNumberOwner(formatNumber(typed)) : 'last';
-    if (owner === 'last') return this.typedQuantity.applyQueuedQuantity({ no: typed });
-    this.scans.giveToNextCode(typed);
-    if (owner) this.nextProductsNumber = typed;
-    return !!owner;
-  }
-
-  /**
-   * Call it when another code follows, although the product in hand still lacks its shelf. If a number was typed between the
-   * two, and the user types his numbers before the codes, asks him for which it is. Returns it if it is the new code's; the
-   * product in hand then has its earlier quantity again.
-   */
-  private async askForNumberInHand({ name }: PendingMovement): Promise<string | undefined> {
-    const number = this.numberInHand;
-    this.numberInHand = undefined;
-    if (!number || numberHabit.get() !== 'next') return undefined;
-    if ((await askForNumberOwner(formatNumber(number.typed), name)) !== 'next') return undefined;
-    number.takeBack();
-    return number.typed;
   }
 
   /**
@@ -535,7 +418,7 @@ export class MovementRecorder {
       if (!confirmingCode) continue;
       this.scans.remove(confirmingCode.id);
       const { miktar } = confirmingCode.entry;
-      const result = !miktar || (await this.giveNumberBeforeShelf(miktar));
+      const result = !miktar || (await this.numbers.giveBeforeShelf(miktar));
       if (typeof result === 'string') this.input.showProblem(result);
       if (result !== true) continue;
       await this.sender.addMovement({ isByUser: isPressed });
@@ -581,7 +464,7 @@ export class MovementRecorder {
     if (isTracked(line) || (!isForDocuments && remaining.gt(1))) return false;
     const { quantity } = await this.lookups.fetchQuantityPerScan(line, code, kind);
     const before = proposed ? undefined : toBig(amount);
-    const added = typed ? new Big(await this.fetchMeantQuantity(line, code, kind, typed)) : quantity;
+    const added = typed ? new Big(await this.numbers.fetchMeantQuantity(line, code, kind, typed)) : quantity;
     const earlier = before?.gt(0) ? before : quantity;
     const sum = earlier.plus(added);
     if (this.input.pendingMovement.get() !== movement) return false;
@@ -611,16 +494,15 @@ export class MovementRecorder {
     const shelf = rows.length || picked ? undefined : await this.lookups.fetchShelf(code);
     if (typeof shelf === 'string') return this.refuseProduct(shelf, id);
     if (this.sender.ongoingAdd || this.input.pendingMovement.get() !== picked) return undefined;
-    if (shelf && typed) this.scans.giveToNextCode(typed);
+    if (shelf && typed) await this.numbers.giveBeforeShelf(typed);
     if (shelf) return this.shelves.take(shelf, id);
     const serialOrLotKind = kind === 'barkod' && KIND_BY_TRACKING[previousMovement?.line.takip ?? ''];
     if (!rows.length && serialOrLotKind)
       return this.startMovementByCode(serialOrLotKind, code, id, typed, picked);
     if (!rows.length) return this.refuseProduct(translate._(NOT_FOUND), id);
     this.shelves.noteProductInHand();
-    this.nextProductsNumber = undefined;
-    this.numberInHand = undefined;
-    return (await this.startMovement(code, rows, kind, typed, picked)) || undefined;
+    this.numbers.noteProductInHand();
+    return (await this.startMovement(code, rows, kind, typed, id, picked)) || undefined;
   }
 
   /** Returns the reason, after noting that this code's product was refused. Shows nothing. `id`: of the queued code. */
@@ -641,7 +523,7 @@ export class MovementRecorder {
 
   /**
    * Makes the product that a code was found for the pending movement, in the unit of its barcode. `typed`: the number
-   * typed before the code. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
+   * typed before the code. `scan`: the queued code's id. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
    * false, and changes nothing, if `picked` isn't the pending movement any more.
    */
   private async startMovement(
@@ -649,6 +531,7 @@ export class MovementRecorder {
     rows: readonly (ShelfSlipDocumentLine | ScannedShelfProduct)[],
     kind: CodeKind,
     typed: string | undefined,
+    scan: number,
     picked?: PendingMovement,
   ): Promise<boolean> {
     const withDocuments = hasDocuments(this.header);
@@ -660,8 +543,9 @@ export class MovementRecorder {
     const pickedLine = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
     const line = pickedLine ?? (await this.lookups.fetchLineInScannedUnit(lines, code, kind));
     const entered = pickedLine && !picked!.proposed ? picked!.amount : '';
-    const scanned = await this.fetchScannedQuantity(line, code, kind, typed);
+    const scanned = await this.numbers.fetchScannedQuantity(line, code, kind, typed);
     const movement: PendingMovement = {
+      scan,
       code: isTracked(line) ? serialOrLot : code,
       barcode: kind === 'barkod' ? code : undefined,
       lines,
@@ -690,7 +574,8 @@ export class MovementRecorder {
       return this.input.switchToLine(line._key_kalem);
     if (movement && !isOnlyPicked(movement) && !(await confirmDropping(movement))) return;
     this.shelves.noteProductInHand();
-    const picked = { code: '', lines: [line], line, name: '', amount: '' };
+    const scan = this.scans.noteGoodsWithoutCode();
+    const picked = { scan, code: '', lines: [line], line, name: '', amount: '' };
     if (!(await this.input.setPendingMovement(picked, movement))) return this.pickLine(line, confirmDropping);
   }
 }

@@ -37,7 +37,7 @@ test('goods that are read while their slip is starting wait for it, also when it
   let tries = 0;
   jest.spyOn(webservice, 'call').mockImplementation(async method => {
     if (method === methods.rafYeriFisiEkle) {
-      open.earlyCodes.add('fisno', { no: `${++tries} 869` });
+      open.earlyCodes.add('fisno', { no: '869', miktar: String(++tries) });
       await new Promise(resolve => setTimeout(resolve, 20));
       if (tries === 1) return { state: 'refused', reply: { code: 501 }, reasons: ['Olmadı.'] };
     }

@@ -14,7 +14,6 @@ import { translate } from '@/core/translate';
 import { type CallOptions, type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
 import { appServices, servicesForPeriod } from '@/framework/appServices';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
-import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import { askWhichRecord } from '@/framework/form/recordQuestions';
 import { findSentRecord, type RecordTable } from '@/framework/sending/findSentRecord';
@@ -129,14 +128,11 @@ export class OpenShelfSlip {
     const { scans } = this.recorder.get()!;
     const { no = '', miktar } = entry!;
     if (kind === QUANTITY_KIND) scans.add(kind as CodeKind, { no, behind: scans.lastScanId });
-    else scans.add('barkod', { ...(miktar && { miktar }), ...parseQuantityAndCode(no) });
+    else scans.add('barkod', { no, ...(miktar && { miktar }) });
     return true;
   });
   /** Takes the numbers that are typed after these codes. */
-  readonly earlyQuantity = createQueuedQuantity(this.earlyCodes, {
-    findProduct: () => undefined,
-    lastCodeState: isReading => (isReading ? 'inHand' : 'none'),
-  });
+  readonly earlyQuantity = createQueuedQuantity(this.earlyCodes, { findProduct: () => undefined });
   /** Picked documents that are still being checked. */
   private readonly ongoingPicks = new Set<Promise<true | string>>();
   /** The date that the app has set. */

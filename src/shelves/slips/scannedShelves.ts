@@ -159,7 +159,8 @@ export class ScannedShelves {
     const [first, second] = [shelf.get(), targetShelf.get()];
     const isThird =
       isTransfer(this.header) && this.input.areShelvesChosen && !sameKey(first?._key, third._key);
-    if (!isThird || !held?.some(one => sameKey(one._key, second?._key))) return;
+    if (!isThird || sameKey(first?._key, second?._key)) return;
+    if (!held?.some(one => sameKey(one._key, second?._key))) return;
     const choices = [first!.kod, second!.kod] as const;
     void playErrorSound();
     const answer = await askUser({

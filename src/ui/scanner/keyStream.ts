@@ -298,7 +298,7 @@ export interface KeyListener {
    * `unclearDigits` can also belong to the code.
    */
   onScanned(code: string, typedBefore: string, unclearDigits?: number): void;
-  /** Called when the user presses Backspace where nothing stands. */
+  /** Called when the user presses Backspace where nothing stands, not if he holds it down. */
   onBackspaceWhenEmpty?(): void;
 }
 
@@ -333,7 +333,7 @@ export class KeyStream {
     }
     this.finishScanAfterPause(time);
     if (key === 'Backspace' && !this.text) {
-      this.listener.onBackspaceWhenEmpty?.();
+      if (!isHeld) this.listener.onBackspaceWhenEmpty?.();
       return;
     }
     if (key === 'Backspace') this.keys.replaceText(this.text.slice(0, -1));

@@ -6,7 +6,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { Observable, useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import { type BarButton, BarcodeBar, sendAgain } from '@/framework/barcode/BarcodeBar';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import { OfflineNotice } from '@/framework/barcode/OfflineNotice';
 import { FailedCodes } from '@/framework/barcode/QueuedCodes';
@@ -84,7 +84,8 @@ export function ScanTab({
     ...(requestedNumber && { quantity: 'typed' as const }),
   };
   const shownMode = requestedNumber ? numberMode.key : chosenMode;
-  const { codeKind } = [numberMode, RANGE_MODE].find(({ key }) => key === shownMode) ?? BARCODE_MODE;
+  const mode = [numberMode, STOCKTAKE_RANGE_MODE].find(({ key }) => key === shownMode) ?? BARCODE_MODE;
+  const { codeKind } = mode;
   useObservable(stocktake.scans.log);
   const { lastScan } = stocktake.scans;
   const productsToConfirm = useObservable(stocktake.productsToConfirm);
@@ -109,7 +110,13 @@ export function ScanTab({
         : 'belowKeys';
 
   const checkServer = (scan: QueuedCode) => void decideUnansweredCode(stocktake, scan);
-  const failedCodes = <FailedCodes queue={stocktake.scans} onCheckServer={checkServer} />;
+  const failedCodes = (
+    <FailedCodes
+      queue={stocktake.scans}
+      onCheckServer={checkServer}
+      onRetry={scan => void sendAgain(stocktake.scans, mode, scan)}
+    />
+  );
   const offlineNotice = (
     <OfflineNotice
       calls={stocktake.calls}

@@ -1,6 +1,5 @@
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
-import { numberHabit } from '@/framework/barcode/numberOwner';
 import type { ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import type { CountingJob, Tracking } from './countingJob';
 
@@ -56,8 +55,8 @@ export class ExpectedNumbers {
    * if this user types his numbers before the codes. Else undefined: a number belongs to the product whose lot is due.
    */
   quantityOfOtherProduct(barcode: unknown): string | undefined {
-    const isTypedBefore = this.scans.nextQuantity.isTypedFirst || numberHabit.get() === 'next';
-    return isTypedBefore ? this.scans.codes.get().find(({ id }) => id === barcode)?.meant : undefined;
+    const { isTypedFirst } = this.scans.nextQuantity;
+    return isTypedFirst ? this.scans.codes.get().find(({ id }) => id === barcode)?.meant : undefined;
   }
 
   /**

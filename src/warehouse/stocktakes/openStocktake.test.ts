@@ -1,9 +1,8 @@
 import { sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { numberHabit } from '@/framework/barcode/numberOwner';
-import { createScanEntry, DEFAULT_MODES, parseQuantityAndCode } from '@/framework/barcode/scanModes';
+import { createScanEntry, DEFAULT_MODES } from '@/framework/barcode/scanModes';
 import { describeCode, type ScanEntry } from '@/framework/barcode/scanQueue';
-import { answeringNumbers } from '@/framework/barcode/testing';
+import { answeringNumbers, scanOf } from '@/framework/barcode/testing';
 import * as network from '@/platform/network';
 import { OpenStocktake } from './openStocktake';
 
@@ -89,7 +88,7 @@ function open(answers: CallOutcome[] = [], ms = 0, silent = 0) {
   const scan = async (entry: ScanEntry, kind = 'multi_barcode') => {
     stocktake.scans.add(kind, {
       ...entry,
-      ...(entry.no && entry.turu !== 'S' && parseQuantityAndCode(entry.no)),
+      ...(entry.no && entry.turu !== 'S' && scanOf(entry.no)),
     });
     await stocktake.scans.waitUntilSent();
   };
@@ -128,7 +127,6 @@ const cases: Case[] = [
   ['goods with serials by their printed barcode', { no: 'reader' }, [], 'Seri numarasıyla sayılır.'],
   ['goods with lots by theirs', { no: '3 cheese' }, [], 'Lot numarasıyla sayılır.'],
   ['an unknown code', { no: 'nothing' }, [], 'Bilinmeyen kod.'],
-  ['a code with a blank behind a long number', { no: '8690000000012 X' }, [], 'Bilinmeyen kod.'],
   ['a serial', { no: 'S 1', turu: 'S' }, [['serilot_ekle', 1]]],
   ['five of a lot', { no: '5 P-1', turu: 'L' }, [['serilot_ekle', '5']]],
   [
@@ -184,8 +182,7 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
 
 test('numbers that are read before anybody knows that they are wanted are counted as soon as that is known', async () => {
   const { count: stocktake, sent, scan } = open();
-  for (const no of ['reader', 'BO1', 'BO2', 'box'])
-    stocktake.scans.add('multi_barcode', parseQuantityAndCode(no));
+  for (const no of ['reader', 'BO1', 'BO2', 'box']) stocktake.scans.add('multi_barcode', scanOf(no));
   stocktake.scans.typeQuantity('2');
   await scan({ no: 'P-1' });
   expect(sent.map(([method, kart]) => [method, kart.islemturu, kart.serino1, kart.sayimmiktari])).toEqual([
@@ -230,15 +227,15 @@ test('whoever has no number at hand goes on to other goods: they are counted, an
   ]);
 });
 
-test.each<[habit: 'next' | 'last', typed: string | undefined, counted: string, waiting: string]>([
-  ['next', undefined, '1', 'Çay × 20'],
-  ['next', '5', '5', 'Çay × 20'],
-  ['last', '5', '1', 'cheese × 5'],
+test.each<[isTypedFirst: boolean, typed: string | undefined, counted: string, waiting: string]>([
+  [true, undefined, '1', 'Çay × 20'],
+  [true, '5', '5', 'Çay × 20'],
+  [false, '5', '1', 'cheese × 5'],
 ])(
   'what is due of a lot isn’t counted of other goods that are scanned in its place, only their own number: %s, %s',
-  async (habit, typed, counted, waiting) => {
-    numberHabit.set(habit);
+  async (isTypedFirst, typed, counted, waiting) => {
     const { count: stocktake, scan, sent } = open([done(undefined, 'Seri bulunamadı!')]);
+    stocktake.scans.nextQuantity.isTypedFirst = isTypedFirst;
     await scan({ no: '20 cheese' });
     const { barcode } = stocktake.expectedNumbers.requested.get()!;
     if (typed) stocktake.scans.setLastQuantity(typed);
@@ -335,7 +332,7 @@ test('what a colleague has taken out of the count isn’t taken from it once mor
       },
     },
   );
-  stocktake.scans.add('multi_barcode', parseQuantityAndCode('5 piece'));
+  stocktake.scans.add('multi_barcode', scanOf('5 piece'));
   await stocktake.scans.waitUntilSent();
   there = 0;
   stocktake.scans.correctQuantity(stocktake.scans.lastScan!, '2');
@@ -413,7 +410,7 @@ test('a quantity typed after goods were picked from the list is theirs', async (
 
 test('what is typed after a code is for that code, however late its answer and however early the next one', async () => {
   const { count: stocktake, sent, log } = open([], 300);
-  const scan = (no: string) => stocktake.scans.add('multi_barcode', parseQuantityAndCode(no));
+  const scan = (no: string) => stocktake.scans.add('multi_barcode', scanOf(no));
   scan('piece');
   await jest.advanceTimersByTimeAsync(1000);
   scan('code1');
@@ -441,7 +438,7 @@ test('what is typed after a code that isn’t known changes nothing that was rea
 
 test('of two quantities typed before the first answer the later one counts', async () => {
   const { count: stocktake, sent, log } = open([], 300);
-  stocktake.scans.add('multi_barcode', parseQuantityAndCode('piece'));
+  stocktake.scans.add('multi_barcode', scanOf('piece'));
   for (const text of ['72', '4']) {
     stocktake.scans.typeQuantity(text);
     if (text === '72') stocktake.scans.finishTyping();
@@ -474,7 +471,7 @@ test('a range without its check digits', async () => {
 test('200 codes at five a second, 300 ms an answer: each once, in order, soon after the last one', async () => {
   const { count: stocktake, sent } = open([], 300);
   for (let n = 0; n < 200; n++) {
-    stocktake.scans.add('multi_barcode', parseQuantityAndCode(`${n + 1} code${n}`));
+    stocktake.scans.add('multi_barcode', scanOf(`${n + 1} code${n}`));
     await jest.advanceTimersByTimeAsync(200);
   }
   await jest.advanceTimersByTimeAsync(25_000);
@@ -573,7 +570,7 @@ test('a code that may be in is asked about once, and not told as one that came t
       },
     },
   );
-  for (const no of ['3 piece', '4 piece']) stocktake.scans.add('multi_barcode', parseQuantityAndCode(no));
+  for (const no of ['3 piece', '4 piece']) stocktake.scans.add('multi_barcode', scanOf(no));
   await stocktake.scans.waitUntilSent();
   await jest.advanceTimersByTimeAsync(1000);
   expect(stocktake.scans.failedCodes).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
@@ -691,8 +688,7 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   await before.scan({ no: 'piece' });
   await before.scan({ no: '2100000000019', quick: false });
   before.count.changeProductToConfirm(before.count.productsToConfirm.get()[0]!, { amount: '7' });
-  for (const no of ['2 piece', 'nothing', '3 piece'])
-    before.count.scans.add('multi_barcode', parseQuantityAndCode(no));
+  for (const no of ['2 piece', 'nothing', '3 piece']) before.count.scans.add('multi_barcode', scanOf(no));
   before.count.scans.typeQuantity('30');
   before.count.scans.finishTyping();
   await jest.advanceTimersByTimeAsync(1000);
@@ -740,7 +736,7 @@ test.each([
     );
   const killed = visit();
   await killed.restoreDraft();
-  killed.scans.add('multi_barcode', parseQuantityAndCode('5 piece'));
+  killed.scans.add('multi_barcode', scanOf('5 piece'));
   await jest.advanceTimersByTimeAsync(1000);
   there = much;
   // A visit without a connection comes between.
@@ -766,7 +762,7 @@ test.each([
 test('a number that goes on after it was stored counts whole, also when the app is killed over its next digit', async () => {
   const killed = open([], 300);
   await killed.count.restoreDraft();
-  killed.count.scans.add('multi_barcode', parseQuantityAndCode('piece'));
+  killed.count.scans.add('multi_barcode', scanOf('piece'));
   await jest.advanceTimersByTimeAsync(2000);
   for (const [text, ms] of [
     ['3', 200],

@@ -4,6 +4,7 @@ import { Observable } from '@/core/observable';
 import type { ProductRow, Stocktake, StocktakeLineRow, StocktakeRow } from '@/core/records/stock';
 import { hasRight } from '@/core/rights';
 import { isDoneWithin } from '@/core/timeout';
+import { nextTimestamp } from '@/core/timestamp';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
 import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
@@ -110,7 +111,6 @@ export class OpenStocktake {
   readonly calls: ScanCalls;
   private draft?: Draft<StocktakeDraft>;
   private isScreenClosed = false;
-  private lastProductId = 0;
 
   /** Loads and restores nothing yet: see `load` and `restoreDraft`. `listRow`: the stocktake's row in the list. */
   constructor(
@@ -175,7 +175,8 @@ export class OpenStocktake {
     this.codeCounter.othersCountToo ||= isShared;
     if (collected.length) this.collectedCodes.set(collected);
     if (picked.length) this.pickedProducts.set(picked);
-    const restoredProducts = shown.map(product => ({ ...product, id: ++this.lastProductId }));
+    const restoredProducts = shown.map(product => ({ ...product, id: nextTimestamp() }));
+    this.scans.lastScanId ||= restoredProducts[0]?.id ?? 0;
     this.productsToConfirm.set([...this.productsToConfirm.get(), ...restoredProducts]);
     const codes = scans.map(({ job, ...code }) => {
       if (job) this.codeCounter.restoreJob(code.entry, job, { wasSending: code.state === 'sending' });
@@ -286,7 +287,7 @@ export class OpenStocktake {
       const label = entry.miktar ? labelOf(job.shown) : undefined;
       const meant = label && (await this.scans.labelQuantities.askForQuantity(label, entry.miktar!));
       const amount = label ? (meant ?? label.perLabel) : job.shown.amount;
-      const product = { ...job.shown, amount, id: ++this.lastProductId };
+      const product = { ...job.shown, amount, id: codeId };
       this.productsToConfirm.set([product, ...this.productsToConfirm.get()]);
     }
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: describeUncountedCode(job) } : true;
@@ -448,24 +449,25 @@ export class OpenStocktake {
     this.productsToConfirm.set(products.map(one => (one.id === id ? { ...one, ...changes } : one)));
   }
 
-  /** Takes the quantity that the user types for the newest product to confirm. */
+  /**
+   * Takes the quantity that the user types for the newest product to confirm, or for what was counted since, such as a lot.
+   */
   readonly newestProductQuantity = createQueuedQuantity(this.scans, {
     findProduct: () => {
       const [product] = this.productsToConfirm.get();
-      return (
-        product && {
-          name: product.reading.stokkart!.aciklama,
-          setQuantity: amount => {
-            this.changeProductToConfirm(product, { amount });
-            return () => this.changeProductToConfirm(product, { amount: product.amount });
-          },
-          findLabel: () => labelOf(product),
-        }
-      );
-    },
-    lastCodeState: isReading => {
-      if (isReading || this.productsToConfirm.get().length) return 'open';
-      return this.scans.lastScanId ? 'done' : 'unseen';
+      const { scan: lastCountedId = 0 } = this.scans.log.get().find(one => !one.isRemark) ?? {};
+      if (!product || product.id < lastCountedId) return undefined;
+      return {
+        id: product.id,
+        name: product.reading.stokkart!.aciklama,
+        // Else the user has removed a newer one.
+        state: product.id === this.scans.lastScanId ? 'open' : 'removed',
+        setQuantity: amount => {
+          this.changeProductToConfirm(product, { amount });
+          return () => this.changeProductToConfirm(product, { amount: product.amount });
+        },
+        findLabel: () => labelOf(product),
+      };
     },
   });
 

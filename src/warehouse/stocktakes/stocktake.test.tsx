@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import type { Observable } from '@/core/observable';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { numberHabit } from '@/framework/barcode/numberOwner';
+import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
 import { OpenStocktake } from './openStocktake';
 import { pickAndCountProducts } from './ScanTab';
@@ -25,10 +25,9 @@ test('the camera closes when the lines are shown', async () => {
   expect(screen.queryByLabelText('Kamerayı kapat')).toBeNull();
 });
 
-test('a number typed behind a serial is the next product’s, not another serial', async () => {
+test('a number typed where a serial is due can be the next product’s, and isn’t a serial', async () => {
   const demo = createDemoCompany();
   Object.assign(data, await demo.fetchLoginData());
-  numberHabit.set('next');
   jest
     .spyOn(webservice, 'call')
     .mockImplementation(async (method, args) => demo.callServer(method, args) as CallOutcome<any>);
@@ -37,7 +36,11 @@ test('a number typed behind a serial is the next product’s, not another serial
     cards.find((card: any) => card.takip === takip && card.barkodu && !Number(card.ozelliksayisi)),
   );
   const record = demo.findRow('scf_sayimfisi', 'fisno', 'SY000002');
-  await render(<StocktakeScreen componentId="a" title="Sayım" mod="Modify" data={record as any} />);
+  await render(
+    <DialogHost>
+      <StocktakeScreen componentId="a" title="Sayım" mod="Modify" data={record as any} />
+    </DialogHost>,
+  );
   const enter = async (text: string, field: string) => {
     const input = await screen.findByTestId(`${field}-input`);
     await fireEvent.changeText(input, text);
@@ -45,6 +48,7 @@ test('a number typed behind a serial is the next product’s, not another serial
   };
   await enter(device.barkodu, 'barkod');
   await enter('5', 'seri');
+  await fireEvent.press(await screen.findByRole('button', { name: '5 Sonraki kod' }));
   await enter(other.barkodu, 'seri');
   const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: record._key }];
   await waitFor(() => {
