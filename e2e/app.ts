@@ -163,7 +163,7 @@ export class App {
 
   /**
    * Types these barcodes as a hand scanner does, a millisecond for each key, each followed by Return. Types wherever
-   * the focus is.
+   * the focus is. "3 8690…": a hand has typed the quantity and a blank before.
    */
   async scan(...codes: string[]): Promise<void> {
     for (const code of codes) await this.scanCode(code);
@@ -173,10 +173,12 @@ export class App {
     this.keyboardSession ??= this.page.context().newCDPSession(this.page);
     const keys = await this.keyboardSession;
     const began = Date.now() / 1000;
+    const typedKeys = /^[\d,]+ /.exec(code)?.[0].length ?? 0;
     await Promise.all(
       [...(code + lastKey)].flatMap((text, at) => {
         const key = text === '\r' ? 'Enter' : text;
-        const pressed = { key, windowsVirtualKeyCode: text.charCodeAt(0), timestamp: began + at / 1000 };
+        const timestamp = began + (at < typedKeys ? at / 5 - typedKeys : at / 1000);
+        const pressed = { key, windowsVirtualKeyCode: text.charCodeAt(0), timestamp };
         return [
           keys.send('Input.dispatchKeyEvent', { type: 'keyDown', text, ...pressed }),
           keys.send('Input.dispatchKeyEvent', { type: 'keyUp', ...pressed }),
