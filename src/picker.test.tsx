@@ -8,7 +8,7 @@ import { type CallOutcome, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { CodeInput } from '@/framework/barcode/codeInput';
 import type { CollectedCode } from '@/framework/barcode/collectedCode';
-import { type LastCode, NextQuantity } from '@/framework/barcode/numberOwner';
+import { BehindCodesHabit, type LastCode, NextQuantity } from '@/framework/barcode/numberOwner';
 import { BARCODE_MODE, createScanEntry, DEFAULT_MODES, type ScanMode } from '@/framework/barcode/scanModes';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -353,7 +353,7 @@ const places: Record<string, PlaceKind> = {
       return {
         scans: new ScanQueue(async () => true),
         last,
-        next: new NextQuantity(),
+        next: new NextQuantity(new BehindCodesHabit()),
         mode: LOT,
         take(no, quantity) {
           last.collect('Lot', quantity ? withEnteredQuantity({ no }, quantity) : { no });
@@ -409,7 +409,7 @@ async function openManyCodes({ isQuick }: { isQuick: boolean }): Promise<Place> 
   return {
     scans: stocktake.scans,
     last,
-    next: new NextQuantity(),
+    next: new NextQuantity(new BehindCodesHabit()),
     keepsQuantity: isQuick,
     mode: BARCODE_MODE,
     take(no, quantity) {
@@ -869,7 +869,7 @@ async function walk(names: readonly string[], habits: Habits, seed: number): Pro
   );
   // Each day somebody else works here, who hasn't been asked for his habit yet.
   Object.assign(data.datalogin, { user_name: `${names} ${seed} ${Object.values(habits)}` });
-  data.reloginNumber++;
+  data.loginNumber++;
   const picker = new Picker(`DAY=${seed}`, habits);
   for (const name of names) await picker.visit(name);
 }

@@ -165,11 +165,11 @@ const COUNTED_KINDS: readonly string[] = [BARCODE_MODE.codeKind, SERVICE_CODE_KI
 
 /**
  * Returns whether a code can stand for several pieces: a barcode, service or lot, not a serial. False for entries marked
- * `quick: false`, whose quantity is entered on another page.
+ * `quick: false`, whose quantity is entered elsewhere once they are read, unless they have failed, such as for lack of a lot.
  */
-const canHaveQuantity = ({ kind, entry }: QueuedCode): boolean =>
+const canHaveQuantity = ({ kind, entry, state }: QueuedCode): boolean =>
   (COUNTED_KINDS.includes(kind) || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) &&
-  entry.quick !== false;
+  (entry.quick !== false || state === 'failed');
 
 type ReadCode = Pick<QueuedCode, 'kind' | 'entry'>;
 

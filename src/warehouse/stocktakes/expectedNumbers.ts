@@ -13,6 +13,8 @@ export interface ExpectedNumber {
   barcode: number;
   /** The scanned quantity, in the main unit. */
   amount?: string;
+  /** The same in the unit of that barcode. */
+  miktar?: string;
 }
 
 /** Returns whether an entry is a serial that the user has scanned because the barcode bar asked for it. */
@@ -43,11 +45,12 @@ export class ExpectedNumbers {
    * only while the barcode is still in the queue. Undefined if the scanned quantity was never known, whatever was
    * typed.
    */
-  quantityOf({ barcode, amount }: ExpectedNumber): string | undefined {
+  quantityOf({ barcode, amount, miktar }: ExpectedNumber): string | undefined {
     const { entry, meant } = this.scans.codes.get().find(({ id }) => id === barcode) ?? {};
-    if (!amount || !meant) return amount;
-    const scannedQuantity = toBigOrZero(entry!.miktar || 1);
-    return toBigOrZero(amount).times(toBigOrZero(meant)).div(scannedQuantity).toFixed();
+    const typed = meant ?? entry?.miktar;
+    if (!amount || !typed) return amount;
+    const scannedQuantity = toBigOrZero(miktar ?? entry!.miktar ?? '1');
+    return toBigOrZero(amount).times(toBigOrZero(typed)).div(scannedQuantity).toFixed();
   }
 
   /**

@@ -284,9 +284,11 @@ export class OpenStocktake {
     // The product's barcode has waited in the queue for this serial or lot.
     if (readAs.barcode && isNumberCounted) this.scans.remove(Number(readAs.barcode));
     if (job.shown) {
-      const label = entry.miktar ? labelOf(job.shown) : undefined;
-      const meant = label && (await this.scans.labelQuantities.askForQuantity(label, entry.miktar!));
-      const amount = label ? (meant ?? label.perLabel) : job.shown.amount;
+      const typed = this.scans.codes.get().find(({ id }) => id === codeId)?.meant ?? entry.miktar;
+      this.scans.forgetTypedQuantity(codeId);
+      const label = typed ? labelOf(job.shown) : undefined;
+      const meant = label && (await this.scans.labelQuantities.askForQuantity(label, typed!));
+      const amount = label ? (meant ?? label.perLabel) : (typed ?? job.shown.amount);
       const product = { ...job.shown, amount, id: codeId };
       this.productsToConfirm.set([product, ...this.productsToConfirm.get()]);
     }
@@ -324,7 +326,7 @@ export class OpenStocktake {
       const asNumber = {
         ...entry,
         turu: by,
-        miktar: this.expectedNumbers.quantityOf(possibleNumber),
+        miktar: entry.miktar ?? this.expectedNumbers.quantityOf(possibleNumber),
         barcode,
       };
       const numberJob = await this.codeCounter.countAs(codeKind, asNumber, entry);
@@ -351,7 +353,8 @@ export class OpenStocktake {
    * none.
    */
   private withNextNumber(job: CountingJob, entry: ScanEntry, codeId: number): CountedCode {
-    const nextNumber = job.by && { by: job.by, barcode: codeId, amount: job.wanted };
+    const { miktar = '1' } = entry;
+    const nextNumber = job.by && { by: job.by, barcode: codeId, amount: job.wanted, miktar };
     return { job, readAs: entry, nextNumber };
   }
 
