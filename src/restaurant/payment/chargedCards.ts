@@ -1,11 +1,12 @@
-import { type Key, sameKey } from '@/core/keys';
+import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { isPaymentFor, pendingSales, saleAmount, type TerminalSale } from '@/framework/payment/pendingSales';
 import { describeTakenPayment } from '@/framework/payment/takePayment';
 import { fetchUnpaidOf } from '@/restaurant/openTable/unpaidLines';
-import { personName } from './billToPay';
+import { fetchTableBill, personName } from './billToPay';
 import type { BillLine } from './terminalPayment';
 
 /**
@@ -30,36 +31,65 @@ interface ChargedCard {
 const findSame = <T extends { _key?: Key }>(lines: readonly T[], { _key }: { _key?: Key }): T | undefined =>
   lines.find(line => sameKey(line._key, _key));
 
+/** Returns whether a bill has got what this card was charged as money in advance since then. */
+const isPaidInAdvance = (sale: TerminalSale, lines: readonly BillLine[]): boolean =>
+  lines.some(
+    line =>
+      line.kalemturu === 'O' &&
+      !findSame(sale.bill!.lines, line) &&
+      toBigOrZero(saleAmount(sale)).eq(toBigOrZero(line.tutari).abs()),
+  );
+
+/**
+ * Fetches the lines of the bill that a card was charged for, and of those to which its dishes were moved. `unpaid`:
+ * these dishes, as they are now. A bill without an answer is left out, and the waiter isn't told.
+ */
+async function fetchChargedBill(
+  app: AppServices,
+  { session }: TerminalSale,
+  unpaid: readonly TableOrderLine[],
+): Promise<readonly BillLine[]> {
+  const [order, person] = session.split('-');
+  const orders = new Set([order, ...unpaid.map(line => keyText(line._key_rst_siparis))]);
+  const bills = await Promise.all(
+    [...orders].map(one => fetchTableBill(app, keyNumber(one), Number(person), true)),
+  );
+  return bills.flatMap(bill => ('due' in bill ? bill.lines : []));
+}
+
 /**
  * Fetches what has become of the dishes that cards were charged for: they may have been moved, or their table joined to
- * another one. `lines`: the bill that is being paid. Without an answer, which the waiter isn't told, any of them may
- * have been moved.
+ * another one. `id` and `lines`: the bill that is being paid. Without an answer, which the waiter isn't told, any of
+ * them may have been moved.
  */
-async function fetchChargedCards(app: AppServices, lines: readonly BillLine[]): Promise<ChargedCard[]> {
+async function fetchChargedCards(
+  app: AppServices,
+  id: string,
+  lines: readonly BillLine[],
+): Promise<ChargedCard[]> {
   const sales = await pendingSales.list();
   const chargedKeys = sales.flatMap(({ bill }) => bill?.lines.map(line => line._key) ?? []);
   const unpaid = await fetchUnpaidOf(app, chargedKeys, { silent: true, ms: 20_000 });
-  return sales.map(sale => {
+  const fetchCard = async (sale: TerminalSale): Promise<ChargedCard> => {
     const charged = sale.bill?.lines ?? [];
-    const isClosed = !!unpaid && !charged.some(line => findSame(unpaid, line));
+    const stillUnpaid = unpaid?.filter(line => findSame(charged, line)) ?? [];
+    const isClosed = !!unpaid && !stillUnpaid.length;
+    const fetchBill = async () => (sale.session === id ? lines : fetchChargedBill(app, sale, stillUnpaid));
     const otherLines = lines.filter(line => !findSame(charged, line));
-    const amount = toBigOrZero(saleAmount(sale));
-    const isPaidInAdvance = otherLines.some(
-      ({ kalemturu, tutari }) => kalemturu === 'O' && amount.eq(toBigOrZero(tutari).abs()),
-    );
     // A part of a line gets a key of its own when it is moved, and less is left of the line.
     const reducedLines = charged.filter(line =>
-      toBigOrZero(findSame(unpaid ?? [], line)?.miktar).lt(toBigOrZero(line.miktar)),
+      toBigOrZero(findSame(stillUnpaid, line)?.miktar).lt(toBigOrZero(line.miktar)),
     );
     const hasPart = otherLines.some(({ stokadi }) => reducedLines.some(line => line.stokadi === stokadi));
     const hasAll = charged.length > 0 && charged.every(line => findSame(lines, line));
     const hasSome = otherLines.length < lines.length || hasPart;
     return {
       sale,
-      isSettled: charged.length > 0 && (isClosed || isPaidInAdvance),
+      isSettled: charged.length > 0 && (isClosed || isPaidInAdvance(sale, await fetchBill())),
       dishesHere: hasAll ? 'all' : hasSome ? 'some' : 'none',
     };
-  });
+  };
+  return Promise.all(sales.map(fetchCard));
 }
 
 /** Returns what the terminal has taken, or may have, and for which bill. */
@@ -78,7 +108,7 @@ export async function settleChargedCards(
   id: string,
   lines: readonly BillLine[],
 ): Promise<boolean> {
-  const cards = await fetchChargedCards(app, lines);
+  const cards = await fetchChargedCards(app, id, lines);
   for (const { sale } of cards.filter(card => card.isSettled)) {
     const text = `${await describeCharge(sale)}\n${translate._(SETTLED)}`;
     if (!(await app.askUser('Ödeme Cihazı', text, ['Tamam'], 'Warning'))) return false;
@@ -117,7 +147,7 @@ export async function confirmPayingWithoutTerminal(
   lines: readonly BillLine[],
 ): Promise<boolean> {
   const [order] = id.split('-');
-  for (const { sale, isSettled, dishesHere } of await fetchChargedCards(app, lines)) {
+  for (const { sale, isSettled, dishesHere } of await fetchChargedCards(app, id, lines)) {
     const { session } = sale;
     // An invoice's session has no person.
     const [other, person] = session.split('-');

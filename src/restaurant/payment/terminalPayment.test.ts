@@ -1,5 +1,6 @@
 import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
+import { sameKey } from '@/core/keys';
 import type { TableOrderLine } from '@/core/records/restaurant';
 import type { AppServices } from '@/framework/appServices';
 import { createTestServices } from '@/framework/form/testing';
@@ -98,14 +99,17 @@ function table({ misses = 0, answers, refuses = 0, open, ...more }: Partial<Paym
   let lost = misses;
   let refusals = refuses;
   const lines = [...(more.lines ?? [tableLine('Pide', 275)])];
+  const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
   const stored: any[] = [];
   const world = createTestServices({
     answers,
     server(method, args) {
+      const isOwnBill = sameKey(args.params?._key, (more.order ?? order)._key);
+      const bill = isOwnBill ? lines : (open ?? []).filter(line => !lines.includes(line));
       const results: Record<string, unknown> = {
         pos_tanimi_getir: { posturu: 2008 },
         scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
-        rst_menu_getir: { __kalemler: lines },
+        rst_menu_getir: { __kalemler: bill },
         rst_masa_siparis_listele: open ?? lines,
       };
       if (method === 'pos_tanimi_getir' && lost-- > 0) return { state: 'unknown' };
@@ -120,7 +124,6 @@ function table({ misses = 0, answers, refuses = 0, open, ...more }: Partial<Paym
     if (method === 'pos_tanimi_getir') await new Promise(resolve => setTimeout(resolve, 5));
     return world.callServer(method, ...args);
   }) as AppServices['callServer'];
-  const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
   const opening = {
     restaurantData: testRestaurantData(),
     hall: testHall,
@@ -327,8 +330,10 @@ describe('a device', () => {
     });
 
     const advance = tableLine('Ön Ödeme', -275, { _key: 5, kalemturu: 'O' });
+    const allOpen = [beers, tea, advance, otherBeers];
     test.each<[string, more: Partial<PaymentParams>, lines: TableOrderLine[], open: TableOrderLine[]]>([
       ['table 9 owes the same, and table 5 is closed', otherTable, [otherBeers], [otherBeers]],
+      ['table 9 owes the same, and table 5 has got it in advance', otherTable, [otherBeers], allOpen],
       ['its guest has ordered two more since', {}, [otherBeers], [otherBeers]],
       ['it was stored in advance, as two more were ordered', {}, [beers, otherBeers, advance], [beers]],
     ])('its payment was stored after all, and closes no other bill: %s', async (_, more, lines, open) => {
@@ -340,9 +345,12 @@ describe('a device', () => {
       expect(await pendingSales.list()).toEqual([]);
     });
 
-    test('the question whether it pays table 9 names table 5, as long as that is open', async () => {
+    test.each([
+      ['', [otherBeers]],
+      [', though table 9 has paid as much in advance', [otherBeers, { ...beers, _key: 6 }, advance]],
+    ])('the question whether it pays table 9 names table 5, as long as that is open%s', async (_, lines) => {
       const answers = { 'Bekleyen Ödeme': 'Başka Faturanın' };
-      const till = table({ ...otherTable, lines: [otherBeers], open: [beers, otherBeers], answers });
+      const till = table({ ...otherTable, lines, open: [beers, ...lines], answers });
       await till.collection.load();
       await till.press('X');
       expect([await till.collection.save(), sell.mock.calls.length]).toEqual([true, 1]);
