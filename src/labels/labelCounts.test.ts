@@ -120,6 +120,18 @@ test('labels are also counted for a product code, which is none of the barcodes'
   expect(open.current.get()?.labels).toBe('7');
 });
 
+test('the copy of a scales label has its weight, and is printed once', async () => {
+  const { open } = await opened('8690000000012', '2700042');
+  const labels = () =>
+    barcodesOfUnit(open.current.get()!.barcodes, 1).flatMap(one => (Number(one.adedi) ? [one.barkod] : []));
+  for (const no of ['2700042012340', '2700042005005']) {
+    open.scans.add('multi_barcode', { no });
+    await open.scans.waitUntilSent();
+    expect(labels()).toEqual([no]);
+    await open.print(async () => ({ state: 'done', reply: { code: 200, result: 'pdf' } }));
+  }
+});
+
 test('a code that is read after its labels were printed asks for new ones only', async () => {
   const { open } = await opened('x', 'y');
   const read = async (miktar: string) => {

@@ -8,6 +8,7 @@ import type {
   ProductRow,
   VariantStockLevel,
 } from '@/core/records/stock';
+import { canBeLabel } from '@/framework/barcode/weightBarcodes';
 
 const unitField = (unitKey: unknown): `birim_${string}` => `birim_${keyText(unitKey)}`;
 /** Returns the barcodes of a unit, each with its number of labels. */
@@ -55,6 +56,18 @@ export const withCount = (
   ...all,
   [unitField(unitKey)]: barcodesOfUnit(all, unitKey).map((row, n) => (n === index ? { ...row, adedi } : row)),
 });
+
+/**
+ * Returns a copy that also has the code of a scales label, with its weight, behind the barcodes of its unit. `all`
+ * itself for any other code.
+ */
+export const withScalesLabel = (all: LabelBarcodes, code: string): LabelBarcodes =>
+  !canBeLabel(code) || findBarcode(all, code)
+    ? all
+    : changeEachUnit(all, rows => {
+        const product = rows.find(({ barkod }) => barkod && code.startsWith(barkod));
+        return product ? [...rows, { ...product, barkod: code, adedi: 0 }] : rows;
+      });
 
 /** Returns a number without its decimals; 0 for an empty text. */
 const integerOf = (value: unknown): number => Math.floor(Number(toBigOrZero(value))) || 0;

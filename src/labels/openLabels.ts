@@ -20,6 +20,7 @@ import {
   type LabelProduct,
   withCount,
   withSameCount,
+  withScalesLabel,
 } from './labelCounts';
 
 /** A branch with the keys of its warehouses. */
@@ -60,6 +61,8 @@ export class OpenLabels {
     return taken === true || { reason: taken };
   }, true);
 
+  /** The barcodes of the current product as the server has sent them, with 0 labels each. */
+  private barcodesRead?: LabelBarcodes;
   /** The numbers of labels that were printed last. */
   private printed?: ProductLabels;
   private printing?: Promise<unknown>;
@@ -110,6 +113,7 @@ export class OpenLabels {
     const { unprinted } = this;
     if (unprinted && !(await this.confirmNextProduct(unprinted))) return translate._(PRINT_FIRST);
     const barcodes: LabelBarcodes | undefined = resultOf(answer);
+    this.barcodesRead = barcodes;
     this.current.set({ product, barcodes, unitKey: units[0]?.[0] ?? product.anabirimkey, labels: '0' });
     if (barcodes) this.change({});
     return barcodes ? undefined : failureReason(answer);
@@ -149,18 +153,19 @@ export class OpenLabels {
    * it did.
    */
   private resetPrintedCounts(): boolean {
-    const shown = this.current.get()!;
-    const isPrinted = shown === this.printed;
-    if (isPrinted) this.change({ barcodes: shown.barcodes && withSameCount(shown.barcodes, 0), labels: '0' });
+    const isPrinted = this.current.get() === this.printed;
+    if (isPrinted) this.change({ barcodes: this.barcodesRead, labels: '0' });
     return isPrinted;
   }
 
   /**
-   * Adds labels to the barcode with this code, and shows its unit. For a product code adds them to the first barcode of
-   * the unit in view; to the total if the product has no barcodes.
+   * Adds labels to the barcode with this code, and shows its unit. The code of a scales label is copied with its
+   * weight. For a product code adds them to the first barcode of the unit in view; to the total if the product has no
+   * barcodes.
    */
   private addLabels(code: string, added: number): void {
-    const { barcodes, labels, unitKey: unitInView } = this.current.get()!;
+    const { barcodes: known, labels, unitKey: unitInView } = this.current.get()!;
+    const barcodes = known && withScalesLabel(known, code);
     const hasBarcodes = barcodesOfUnit(barcodes, unitInView).length > 0;
     const found = (barcodes && findBarcode(barcodes, code)) ?? (hasBarcodes && ([unitInView, 0] as const));
     if (!found) this.change({ labels: String(Number(labels) + added) });
