@@ -28,7 +28,14 @@ import {
   fetchProductWithPrices,
   type PriceLookup,
 } from './priceLookup';
-import { applyCampaign, convertToMainCurrency, priceInList, type RateField, type ShownPrice } from './prices';
+import {
+  applyCampaign,
+  convertToMainCurrency,
+  type PricedProduct,
+  priceInList,
+  type RateField,
+  type ShownPrice,
+} from './prices';
 
 /** Returns a kind of code that the user can choose for the barcode bar. */
 const createScanMode = (
@@ -226,12 +233,22 @@ function FoundProduct({
         const prices = pricesIn(n);
         return (
           prices && (
-            <PriceBox key={n} name={priceName(n)} isLarge={at === 0} {...{ ...prices, showsWithoutVat }} />
+            <PriceBox
+              key={n}
+              name={priceName(n)}
+              isLarge={at === 0}
+              {...{ ...prices, product, showsWithoutVat }}
+            />
           )
         );
       })}
       {displayedList ? (
-        <MainCurrencyPrice list={displayedList} prices={pricesIn(displayedList)} rates={rates} />
+        <MainCurrencyPrice
+          list={displayedList}
+          prices={pricesIn(displayedList)}
+          product={product}
+          rates={rates}
+        />
       ) : null}
       {campaignState === 'asked' ? (
         <Text style={styles.text}>{translate._('Kampanyaya bakılıyor...')}</Text>
@@ -268,14 +285,32 @@ interface Prices {
   campaignPrice: ShownPrice | undefined;
 }
 
+interface WeighedPriceProps {
+  product: PricedProduct;
+  /** Price of the product's unit. */
+  price: Big;
+  currency: string;
+}
+
+/** Shows what the goods with the scanned scales label cost: "1,25 Kilogram: 387,50 ₺". Draws nothing for other codes. */
+function WeighedPrice({ product: { weight, unit }, price, currency }: WeighedPriceProps) {
+  if (!weight) return null;
+  return (
+    <Text adjustsFontSizeToFit numberOfLines={1} style={styles.weighed}>
+      {`${formatNumber(weight)} ${unit}: ${formatPrice(price.times(weight), { decimals: 2, currency })}`}
+    </Text>
+  );
+}
+
 interface PriceProps extends Prices {
+  product: PricedProduct;
   name: string;
   showsWithoutVat: boolean;
   isLarge: boolean;
 }
 
 /** Shows one price; with a campaign the old one struck through. */
-function PriceBox({ name, listPrice, campaignPrice, showsWithoutVat, isLarge }: PriceProps) {
+function PriceBox({ product, name, listPrice, campaignPrice, showsWithoutVat, isLarge }: PriceProps) {
   const validPrice = campaignPrice ?? listPrice;
   const hasPrice = !validPrice.withVat.eq(0);
   return (
@@ -299,6 +334,9 @@ function PriceBox({ name, listPrice, campaignPrice, showsWithoutVat, isLarge }: 
           style={styles.net}
         >{`${translate._('KDV HARİÇ')}  ${formatPrice(validPrice.withoutVat, validPrice)}`}</Text>
       ) : null}
+      {hasPrice ? (
+        <WeighedPrice product={product} price={validPrice.withVat} currency={validPrice.currency} />
+      ) : null}
     </View>
   );
 }
@@ -306,11 +344,12 @@ function PriceBox({ name, listPrice, campaignPrice, showsWithoutVat, isLarge }: 
 interface DisplayProps {
   list: PriceNumber;
   prices: Prices | undefined;
+  product: PricedProduct;
   rates: CurrencyRateRow[];
 }
 
 /** Shows a price in the company's main currency. Draws nothing if it is shown like that already. */
-function MainCurrencyPrice({ list, prices, rates }: DisplayProps) {
+function MainCurrencyPrice({ list, prices, product, rates }: DisplayProps) {
   if (!prices) return null;
   const validPrice = prices.campaignPrice ?? prices.listPrice;
   const isShown = validPrice.currency === data.anadovizadi && shownPriceNumbers().includes(list);
@@ -318,9 +357,12 @@ function MainCurrencyPrice({ list, prices, rates }: DisplayProps) {
   const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}` as RateField;
   const amount = convertToMainCurrency(validPrice, rates, column);
   return (
-    <Text style={styles.net}>
-      {`${translate._(priceName(list))}: ${amount ? formatPrice(amount, { ...validPrice, currency: data.anadovizadi }) : translate._('Kur bulunamadı.')}`}
-    </Text>
+    <View>
+      <Text style={styles.net}>
+        {`${translate._(priceName(list))}: ${amount ? formatPrice(amount, { ...validPrice, currency: data.anadovizadi }) : translate._('Kur bulunamadı.')}`}
+      </Text>
+      {amount ? <WeighedPrice product={product} price={amount} currency={data.anadovizadi} /> : null}
+    </View>
   );
 }
 
@@ -343,6 +385,7 @@ const styles = StyleSheet.create({
   price: { fontSize: 34, fontWeight: 'bold', textAlign: 'right', color: colors.TEXTDARK },
   big: { fontSize: 60 },
   campaign: { color: colors.TEXTERROR },
+  weighed: { fontSize: 24, fontWeight: 'bold', textAlign: 'right', color: colors.TEXTDARK },
   net: { fontSize: fonts.FONTSIZETEXT, textAlign: 'right', color: colors.TEXTDARK },
   picture: { width: 110, height: 110, marginRight: 8, borderRadius: 8, resizeMode: 'contain' },
 });

@@ -40,7 +40,7 @@ export async function fetchProductWithPrices(kind: CodeKind, code: string): Prom
   if (outcome.state === 'unknown') return failureReason(outcome);
   const { reply } = outcome;
   const [row] = outcome.state === 'done' && Array.isArray(reply.result) ? reply.result : [];
-  if (row) return 'stokkartkodu' in row ? productOfRow(row) : productOfBarcode(row);
+  if (row) return 'stokkartkodu' in row ? productOfRow(row) : productOfBarcode(code, row);
   const serverText = kind === 'barkod' && reply.msg;
   return serverText || `${code} ${translate._('nolu ürün bulunamadı veya bir hata oluştu')}`;
 }

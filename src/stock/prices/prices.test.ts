@@ -68,7 +68,7 @@ test("a box's barcode shows the box's price under the box's name", () => {
     _key_sis_doviz2: { adi: 'TL' },
   });
   const [piece, box] = [9223365439785137001n, 9223365439785137002n];
-  const product = productOfBarcode({
+  const product = productOfBarcode('869', {
     stokkart: { stokkartkodu: 'A', kdvsatis: '1', m_birimler: [unit(piece, '5'), unit(box, '55')] } as any,
     barkod: '869',
     _key_secilibirim: box,

@@ -3,6 +3,7 @@ import { type Key, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
 import { priceDecimals } from '@/core/parameters';
 import type { BarcodeResult, PriceCardRow, PriceNumber, ProductRow, ProductUnit } from '@/core/records/stock';
+import { parseWeight } from '@/framework/barcode/weightBarcodes';
 
 /** One of a unit's ten prices, as it is stored. */
 export interface ListPrice {
@@ -19,6 +20,8 @@ export interface PricedProduct {
   code: string;
   name: string;
   unit: string;
+  /** How much of the unit the scanned scales label stands for, such as "1.25". Undefined for all other codes. */
+  weight?: string;
   /** The unit is the product's main one, not a box of it. */
   isMainUnit: boolean;
   /** VAT rate in percent. */
@@ -28,10 +31,10 @@ export interface PricedProduct {
 }
 
 /**
- * Returns the product with the prices of the unit that the barcode stands for: a box has the price of a box. Those of
- * the main unit if the barcode names none.
+ * Returns the product with the prices of the unit that the scanned code stands for: a box has the price of a box. Those
+ * of the main unit if the code names none. `barcodeResult`: the server's answer to the code.
  */
-export function productOfBarcode(barcodeResult: BarcodeResult): PricedProduct {
+export function productOfBarcode(code: string, barcodeResult: BarcodeResult): PricedProduct {
   const card = barcodeResult.stokkart!;
   const units: Partial<ProductUnit>[] = card.m_birimler ?? [];
   const [main = {}] = units;
@@ -43,6 +46,7 @@ export function productOfBarcode(barcodeResult: BarcodeResult): PricedProduct {
     code: card.stokkartkodu,
     name: card.aciklama,
     unit: unitNames.find(([key]) => sameKey(key, unit._key))?.[1] ?? '',
+    weight: parseWeight(code, barcodeResult),
     isMainUnit: unit === main,
     vatRate: card.kdvsatis,
     price: n => ({
