@@ -225,6 +225,25 @@ test.each([
   await document.leave();
 });
 
+test('a lot takes again what its line lacks when the number typed for it is taken back, also after the answer', async () => {
+  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scanQueue } = document;
+  const { barkodu: no } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  scanQueue.add('multi_barcode', { no, miktar: '30' });
+  await scanQueue.waitUntilSent();
+  scanQueue.add('multi_serial', { no: 'PEY-3', turu: 'L' });
+  const takeBack = scanQueue.setLastQuantity('5');
+  const quantityOfLot = async () => {
+    await scanQueue.waitUntilSent();
+    await session.waitForCalls();
+    return session.lines[0]!.m_seriler.map((one: Row) => Number(one.miktar));
+  };
+  expect(await quantityOfLot()).toEqual([5]);
+  takeBack();
+  expect(await quantityOfLot()).toEqual([30]);
+  await document.leave();
+});
+
 test('a quantity that is typed for a size or a lot is its own, whatever else stands in its line', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session, scanQueue } = document;
