@@ -173,7 +173,7 @@ async function openStocktake({ isQuick = true } = {}) {
   const place: Place = {
     scans,
     get last() {
-      return isQuick || expectedNumbers.requested.get() ? scans : stocktake.newestProductQuantity;
+      return isQuick ? scans : stocktake.newestProductQuantity;
     },
     get isLastInHand() {
       return !!expectedNumbers.requested.get();

@@ -172,14 +172,11 @@ export class CodeInput implements KeyListener {
     this.showText('');
     const { numbers } = this;
     const typed: TypedText = { text, hasReturnKey, numberEnds };
-    numbers.pending = numbers.ownerOf(text) ? typed : undefined;
-    const endPending = () => {
-      if (numbers.pending === typed) numbers.pending = undefined;
-    };
+    if (text) numbers.noteTyped(typed);
     this.inTurn(text, () => {
       const answer = shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed);
-      if (!answer) endPending();
-      return answer?.finally(endPending);
+      if (!answer) numbers.endPending(typed);
+      return answer?.finally(() => numbers.endPending(typed));
     });
   }
 
@@ -190,7 +187,7 @@ export class CodeInput implements KeyListener {
   onScanned(code: string, typedBefore: string, unclearDigits = 0): void {
     clearTimeout(this.endTimer);
     editedField.noteFinished();
-    this.numbers.pending = undefined;
+    this.numbers.closeNewest();
     this.showText('');
     if (unclearDigits || startOfHeldUpBarcode(typedBefore, code) !== undefined)
       this.inTurn(typedBefore + code, () => this.takeUnclearScan(code, typedBefore, unclearDigits));
@@ -316,8 +313,7 @@ export class CodeInput implements KeyListener {
     const codes = readings.filter((_, at) => labels[at]);
     const number = { number: digits, code: '' };
     if (!codes.length || typed.isWithdrawn) return number;
-    // While he is asked about it, he can't open it again.
-    this.numbers.pending = undefined;
+    this.numbers.endPending();
     const chosen = await pickTypedMeaning([
       [digits, translate._('Miktar')],
       ...codes.map(reading => textsOfReading(reading, labels[readings.indexOf(reading)]!)),

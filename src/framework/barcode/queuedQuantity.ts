@@ -39,8 +39,11 @@ export interface ProductInHand {
 interface ProductOptions extends Pick<LastCode, 'describeCode'> {
   /** Returns the product that was read last. Undefined if it is dealt with. */
   findProduct: () => ProductInHand | undefined;
-  /** Whether goods are just being stored. Until that is done, the number waits in the queue. */
-  isStoring?: () => boolean;
+  /**
+   * Whether it is still unknown what becomes of the last code. Then the quantity joins the queue. By default that is so as long
+   * as codes are being read.
+   */
+  isReading?: () => boolean;
   /**
    * Returns the name of the product that the user has to finish before the server is asked for later codes. Undefined also
    * if it has its quantity.
@@ -80,14 +83,13 @@ export function createQueuedQuantity(
   queue: ScanQueue<any>,
   {
     findProduct,
-    isStoring,
+    isReading = () => queue.isReading,
     findBlockingProduct,
     findRefusedCode = (scanId = queue.lastScanId) => (queue.hasFailed(scanId) ? scanId : undefined),
     isShortCodeDue,
     describeCode,
   }: ProductOptions,
 ): QueuedQuantity {
-  const isReading = () => !!isStoring?.() || queue.codes.get().some(({ state }) => state !== 'failed');
   /** The quantities in the queue. */
   const queuedQuantities = new WeakMap<ScanEntry, GivenQuantity>();
   const applyQuantity = async (

@@ -163,13 +163,9 @@ export const describeCode = (scan: QueuedCode): string =>
 /** Codes of these kinds stand for one piece if nobody gives them a quantity. */
 const COUNTED_KINDS: readonly string[] = [BARCODE_MODE.codeKind, SERVICE_CODE_KIND];
 
-/**
- * Returns whether a code can stand for several pieces: a barcode, service or lot, not a serial. False for entries marked
- * `quick: false`, whose quantity is entered elsewhere once they are read, unless they have failed, such as for lack of a lot.
- */
-const canHaveQuantity = ({ kind, entry, state }: QueuedCode): boolean =>
-  (COUNTED_KINDS.includes(kind) || entry.turu === 'L' || isRetailBarcode(entry.no ?? '')) &&
-  (entry.quick !== false || state === 'failed');
+/** Returns whether a code can stand for several pieces: a barcode, service or lot, not a serial. */
+const canHaveQuantity = ({ kind, entry }: QueuedCode): boolean =>
+  COUNTED_KINDS.includes(kind) || entry.turu === 'L' || isRetailBarcode(entry.no ?? '');
 
 type ReadCode = Pick<QueuedCode, 'kind' | 'entry'>;
 
@@ -374,6 +370,16 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     return () => void this.giveToFailedCode(id, entry.miktar);
   }
 
+  /**
+   * Returns the quantity that the user has given to a queued code, before or after its reading. The caller has to see to it that
+   * the code gets it: the queue doesn't any more.
+   */
+  takeQuantityOf(id: number): string | undefined {
+    const { meant, entry } = this.findCode(id) ?? {};
+    this.forgetTypedQuantity(id);
+    return meant ?? entry?.miktar;
+  }
+
   /** Call it when the quantity that was typed for a queued code has turned out to be that of another one. */
   forgetTypedQuantity(id: number): void {
     this.updateCode(id, { meant: undefined });
@@ -411,6 +417,16 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     this.codes.set(this.codes.get().filter(scan => scan.id !== id || scan.state === 'sending'));
     if (this.typedQuantity.get()?.scanId === id) this.typedQuantity.set(undefined);
     this.startSending();
+  }
+
+  /** Whether codes wait for their turn or an answer. */
+  get isReading(): boolean {
+    return this.codes.get().some(({ state }) => state !== 'failed');
+  }
+
+  /** The code that was read last, as long as it isn't stored. */
+  get queuedLastCode(): QueuedCode<Kind> | undefined {
+    return this.findCode(this.lastScanId);
   }
 
   get failedCodes(): readonly QueuedCode<Kind>[] {
@@ -648,7 +664,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
       before ? entries.map(one => (one === before ? now : one)) : [now, ...entries].slice(0, MAX_LOG_ENTRIES),
     );
     // Goods that are stored later than their code was read, such as on shelves, are the last ones until the next code.
-    if (!before && !this.findCode(this.lastScanId)) this.lastScanId = id;
+    if (!before && !this.queuedLastCode) this.lastScanId = id;
     // Waiting corrections start from the new entry, also if they are restored from a draft.
     for (const { entry } of this.codes.get()) if (entry.corrects?.id === id) entry.corrects = now;
     return id;
@@ -722,8 +738,9 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
       }
       this.updateCode(nextToSend.id, { state: 'sending' });
       const { reloginNumber } = data;
-      this.sendingId = nextToSend.id;
       const { id, kind, entry, add } = nextToSend;
+      // What is stored while a typed quantity has its turn is what that stands behind.
+      this.sendingId = entry.behind ?? id;
       const result = await (add ? add().then(() => true) : this.send(kind, [entry], id)).catch(() => false);
       if (result === true) {
         if (this.playsSound) void playBeep();

@@ -40,7 +40,7 @@ export interface TypedText {
   numberEnds?: readonly number[];
   /** The user has opened it again before it was dealt with. */
   isWithdrawn?: boolean;
-  /** Something else was typed behind it and deleted again: another Backspace was one too many. */
+  /** Something else was typed or read behind it, so Backspace doesn't open it again. */
   isFollowed?: boolean;
 }
 
@@ -61,7 +61,9 @@ export interface GivenNumber extends TypedText {
  */
 export class TypedNumbers {
   /** The newest number, as long as it has no code yet: it waits for its turn, or the server is being asked. */
-  pending?: TypedText;
+  private pending?: TypedText;
+  /** What was typed last. */
+  private newest?: TypedText;
   private newestGiven?: GivenNumber;
   /**
    * Whose the number is that stands in the field, if that is known: it was given before and stands there again, or the user
@@ -75,6 +77,23 @@ export class TypedNumbers {
 
   private get options(): TypedNumberOptions {
     return this.getOptions();
+  }
+
+  /** Call it with all that was typed, before it is dealt with. */
+  noteTyped(typed: TypedText): void {
+    this.closeNewest();
+    this.newest = typed;
+    this.pending = this.ownerOf(typed.text) ? typed : undefined;
+  }
+
+  /** Call it when a typed text is dealt with, or the user is asked about it: he can't withdraw it any more. */
+  endPending(typed = this.pending): void {
+    if (this.pending === typed) this.pending = undefined;
+  }
+
+  /** Call it when something else is typed or read behind the newest number, also if that has to wait for its turn. */
+  closeNewest(): void {
+    if (this.newest) this.newest.isFollowed = true;
   }
 
   private get lastCodeId(): unknown {
@@ -132,7 +151,7 @@ export class TypedNumbers {
     // "1", a pause and "0" are 10: nobody counts goods only to take them away at once.
     if (/^0+$/.test(typed.text) && given && !given.hasReturnKey) {
       this.putIntoField(given);
-      typed = { ...typed, text: given.text + typed.text };
+      typed.text = given.text + typed.text;
     }
     const { text } = typed;
     const owner = this.ownerOf(text);
@@ -159,8 +178,7 @@ export class TypedNumbers {
    */
   private async askAndGive(typed: TypedText, meanings: [string, string] | undefined): Promise<boolean> {
     const { text } = typed;
-    // While he is asked about it, he can't open it again.
-    this.pending = undefined;
+    this.endPending();
     const quantity = meanings ? await pickIntendedQuantity(meanings) : parseLikeField(text, this.numberRules);
     if (quantity === undefined) return false;
     if (meanings) rememberAsConfirmed(quantity);
@@ -188,20 +206,19 @@ export class TypedNumbers {
     const before = this.ifStillLast(this.inField);
     const takeBack = owner === 'last' ? last!.setLastQuantity(quantity) : next!.replace(quantity);
     const previous = before ? before.previous : given?.hasReturnKey ? undefined : given;
-    this.newestGiven = {
-      ...typed,
+    this.newestGiven = Object.assign(typed, {
       owner,
       codeId: lastCodeId,
       takeBack: before?.takeBack ?? takeBack,
       previous,
-    };
+    });
     this.inField = undefined;
   }
 
   /** The newest number, as long as the next key can still change it: nothing else was typed or read since. */
   get openNumber(): TypedText | undefined {
-    const newest = this.pending ?? this.given;
-    return newest?.isFollowed ? undefined : newest;
+    const number = this.pending ?? this.given;
+    return number?.isFollowed ? undefined : number;
   }
 
   /**
@@ -224,8 +241,7 @@ export class TypedNumbers {
    * it had before.
    */
   noteFieldEmptied(): void {
-    const newest = this.pending ?? this.newestGiven;
-    if (!this.inField && newest) newest.isFollowed = true;
+    if (!this.inField) this.closeNewest();
     this.takeBackReopened();
   }
 

@@ -38,7 +38,7 @@ export class MovementNumbers {
   ) {
     this.typedQuantity = createQueuedQuantity(scans, {
       findProduct: () => this.findProductInHand(),
-      isStoring: () => !!sender.ongoingAdd,
+      isReading: () => scans.isReading || !!sender.ongoingAdd,
       findRefusedCode: () => shelves.refusedProductId,
       findBlockingProduct: () => {
         const movement = isBlocked() ? input.pendingMovement.get() : undefined;

@@ -231,8 +231,7 @@ export class MovementRecorder {
    */
   addByButton(): void {
     const movement = this.input.pendingMovement.get();
-    const isReading = this.scans.codes.get().some(({ state }) => state !== 'failed');
-    if (isReading)
+    if (this.scans.isReading)
       this.scans.add('ekle', { no: translate._('İşleme Ekle'), product: movement && productOf(movement) });
     else void this.sender.addMovement({ isByUser: true });
   }

@@ -176,7 +176,7 @@ export function ScanTab({
         showsFailedCodes={failedCodesPlace === 'aboveLog'}
         onCheckServer={checkServer}
         waitReason={useObservable(stocktake.calls.waitsFor) ? 'Bekliyor' : undefined}
-        last={countsAtOnce ? stocktake.scans : stocktake.newestProductQuantity}
+        last={isQuick ? stocktake.scans : stocktake.newestProductQuantity}
         isHidden={isHidden}
         onScan={onScan}
       />

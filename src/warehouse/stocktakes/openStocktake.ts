@@ -284,8 +284,7 @@ export class OpenStocktake {
     // The product's barcode has waited in the queue for this serial or lot.
     if (readAs.barcode && isNumberCounted) this.scans.remove(Number(readAs.barcode));
     if (job.shown) {
-      const typed = this.scans.codes.get().find(({ id }) => id === codeId)?.meant ?? entry.miktar;
-      this.scans.forgetTypedQuantity(codeId);
+      const typed = this.scans.takeQuantityOf(codeId);
       const label = typed ? labelOf(job.shown) : undefined;
       const meant = label && (await this.scans.labelQuantities.askForQuantity(label, typed!));
       const amount = label ? (meant ?? label.perLabel) : (typed ?? job.shown.amount);
@@ -453,13 +452,14 @@ export class OpenStocktake {
   }
 
   /**
-   * Takes the quantity that the user types for the newest product to confirm, or for what was counted since, such as a lot.
+   * Takes the quantity that the user types for the newest product to confirm, or for a newer code, which `scans` has: one that is
+   * being read, or was counted since, such as a lot.
    */
   readonly newestProductQuantity = createQueuedQuantity(this.scans, {
     findProduct: () => {
       const [product] = this.productsToConfirm.get();
       const { scan: lastCountedId = 0 } = this.scans.log.get().find(one => !one.isRemark) ?? {};
-      if (!product || product.id < lastCountedId) return undefined;
+      if (!product || this.scans.queuedLastCode || product.id < lastCountedId) return undefined;
       return {
         id: product.id,
         name: product.reading.stokkart!.aciklama,
@@ -472,6 +472,8 @@ export class OpenStocktake {
         findLabel: () => labelOf(product),
       };
     },
+    isReading: () => false,
+    findRefusedCode: () => undefined,
   });
 
   /** Removes a product that isn't confirmed yet, without a question. It isn't counted. */
