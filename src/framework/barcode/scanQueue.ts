@@ -111,6 +111,8 @@ export interface ScanLogText {
   unit?: string;
   /** What one label adds, if it has a weight or quantity in itself: "3" for a bag of 3 kg. */
   perLabel?: string;
+  /** The number that was typed for the label, if that was scanned before the counted code, such as a lot. */
+  typedForLabel?: string;
   /** Distinguishes codes of the same name: the code itself, a lot, a shelf. */
   detail?: string;
   /** The code as it was read. If it is read again, the log shows `name` before the server has answered. */
@@ -800,8 +802,9 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
           : { ...typed, scanId: id, previousQuantity: typed.previousQuantity ?? amount },
       );
     }
-    const { corrects, miktar, listed } = scan.entry;
-    const typedBefore = logEntry?.perLabel && !corrects && !listed ? miktar : undefined;
+    const { corrects, miktar, listed, hasDefaultQuantity } = scan.entry;
+    const typedQuantity = (hasDefaultQuantity ? undefined : miktar) ?? logEntry?.typedForLabel;
+    const typedBefore = logEntry?.perLabel && !corrects && !listed ? typedQuantity : undefined;
     this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant ?? typedBefore, {
       isTyped: true,
       sendsFirst: true,

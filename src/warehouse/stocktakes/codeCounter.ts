@@ -4,8 +4,9 @@ import { translate } from '@/core/translate';
 import type { CallOutcome } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import type { QueuedCode, ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
+import { canBeLabel } from '@/framework/barcode/weightBarcodes';
 import { AdditionSender } from '@/framework/sending/additionSender';
-import { applyAnswer, type CountingJob, createJob, createRetry } from './countingJob';
+import { applyAnswer, type CountingJob, createJob, createRetry, type LabelOfLot } from './countingJob';
 import { additionOf, type CountingRequest } from './countingRequests';
 import { type StocktakeContents, type SumAddition, sumKind } from './stocktakeContents';
 
@@ -90,9 +91,26 @@ export class CodeCounter {
   }
 
   private createJob(codeKind: string, entry: ScanEntry): CountingJob {
-    const { quick, kareBarkod } = entry;
-    const definition = String(kareBarkod || '');
-    return createJob(this.stocktakeKey, codeKind, entry, { needsConfirmation: quick === false, definition });
+    const { quick, kareBarkod, barcode } = entry;
+    return createJob(this.stocktakeKey, codeKind, entry, {
+      needsConfirmation: quick === false,
+      definition: String(kareBarkod || ''),
+      label: this.findLabel(Number(barcode)),
+    });
+  }
+
+  /** Finds the barcode that waits in the queue for its lot, by its id. Undefined if there is none. */
+  private findLabel(codeId: number): LabelOfLot | undefined {
+    const { entry, meant } = this.scans.codes.get().find(({ id }) => id === codeId) ?? {};
+    const { perScan, unit } = (entry && this.jobs.get(entry)) ?? {};
+    if (!entry || !perScan) return undefined;
+    const typed = meant ?? (entry.listed ? undefined : entry.miktar);
+    return {
+      unit,
+      perLabel: perScan === '1' ? undefined : perScan,
+      // Behind the barcode of a box a number always counts boxes.
+      typedForLabel: canBeLabel(entry.no ?? '') ? typed : undefined,
+    };
   }
 
   /**

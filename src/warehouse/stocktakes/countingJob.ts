@@ -14,6 +14,7 @@ import {
   type ProductToConfirm,
   requestsToCorrect,
   requestsToCount,
+  unitNameOf,
   withLogText,
   withoutTrailingZeros,
 } from './countingRequests';
@@ -40,6 +41,10 @@ export interface CountingJob {
   by?: Tracking;
   /** Only with `by`: the scanned quantity, in the main unit. The lot that is scanned next gets it. */
   wanted?: string;
+  /** Only with `by`: what one scan of the barcode counts, in the main unit: "12" for a box of 12. */
+  perScan?: string;
+  /** Only with `by`: name of the main unit. */
+  unit?: string;
   /** The first request of `todo` was sent without an answer, so it may be counted or not. */
   unsure?: true;
   /** The scanned product, if the user has to confirm its quantity first. */
@@ -54,6 +59,9 @@ export interface CountingJob {
   /** Id of the log entry whose quantity is corrected. */
   corrects?: number;
 }
+
+/** What the scan log has to know of the product's barcode that was scanned before a lot. */
+export type LabelOfLot = Pick<ScanLogText, 'unit' | 'perLabel' | 'typedForLabel'>;
 
 const NUMBER_NEEDED: Record<Tracking, string> = {
   S: 'Seri numarasıyla sayılır. Seri numarasını okutun.',
@@ -80,30 +88,36 @@ function createRangeRequest(stocktakeKey: Key, { start, end, check_digit }: Row)
 
 /**
  * Returns the request that counts one serial, always once, or a lot with this quantity. Its text for the scan log is
- * the number. Only the quantity of a lot can be corrected there.
+ * the number, and for a lot what `label` knows. Only the quantity of a lot can be corrected there.
  */
 function createSerialOrLotRequest(
   stocktakeKey: Key,
   tracking: Tracking,
   number: string,
   quantity: string,
+  label: LabelOfLot | undefined,
 ): AddingRequest {
   if (tracking === 'S')
     return { ...createNumberRequest(stocktakeKey, 'SERI', number), said: { name: number, amount: '1' } };
   const request = createNumberRequest(stocktakeKey, 'LOT', number, { quantity });
-  return withLogText([request], { name: number, amount: quantity })[0]!;
+  return withLogText([request], { ...label, name: number, amount: quantity })[0]!;
 }
 
 /**
  * Returns the job that counts an entry of the scan queue: a barcode, serial, lot, range of serials, picked product or
  * corrected quantity. A barcode's job begins with its lookup; with `needsConfirmation` the user then has to confirm the
- * quantity. `definition`: key of the company's own barcode definition by which to read the code, "" for none.
+ * quantity. `definition`: key of the company's own barcode definition by which to read the code, "" for none. `label`:
+ * only for a lot.
  */
 export function createJob(
   stocktakeKey: Key,
   codeKind: string,
   entry: ScanEntry & Row,
-  { needsConfirmation, definition }: { needsConfirmation: boolean; definition: string },
+  {
+    needsConfirmation,
+    definition,
+    label,
+  }: { needsConfirmation: boolean; definition: string; label?: LabelOfLot },
 ): CountingJob {
   const name = String(entry.no ?? `${entry.start} - ${entry.end}`).trim();
   const job: CountingJob = { slip: stocktakeKey, name, todo: [], log: [] };
@@ -114,7 +128,7 @@ export function createJob(
   if (codeKind === 'serial_interval') return { ...job, todo: [createRangeRequest(stocktakeKey, entry)] };
   const quantity = withoutTrailingZeros(entry.miktar) || '1';
   if (entry.turu === 'S' || entry.turu === 'L')
-    return { ...job, todo: [createSerialOrLotRequest(stocktakeKey, entry.turu, name, quantity)] };
+    return { ...job, todo: [createSerialOrLotRequest(stocktakeKey, entry.turu, name, quantity, label)] };
   const args = {
     barkodtipi: 'BARKOD',
     barkodlist: [name],
@@ -157,13 +171,16 @@ function applyBarcodeResult(
   const tracking = (['S', 'L'] as const).find(one => one === result.takip || one === product.takip);
   if (tracking && !result.numarasi) {
     const unit = product.m_birimler?.find(one => sameKey(one._key, result._key_secilibirim));
-    const quantityInUnit = multiply(typedQuantity, parseWeight(code, result) ?? 1);
+    const mainUnit = product.m_birimler?.find(one => String(one.anabirim) === '1');
+    const perScan = multiply(parseWeight(code, result) ?? 1, mainUnitsPerUnit(unit));
     return {
       ...job,
       code: barcode,
       stock: product,
       by: tracking,
-      wanted: multiply(quantityInUnit, mainUnitsPerUnit(unit)),
+      wanted: multiply(typedQuantity, perScan),
+      perScan,
+      unit: unitNameOf(result, mainUnit?._key),
       reason: NUMBER_NEEDED[tracking],
     };
   }

@@ -13,7 +13,12 @@ jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => tru
 const pack = { _key: 2n, miktar: '12', m_barkodlar: [{ barkod: '2100000000019', turu: 'M' }] };
 const piece = { _key: 1n, miktar: '1', m_barkodlar: [{ barkod: '8690000000012', turu: 'S' }] };
 const card = { _key: 10n, stokkartkodu: 'A', aciklama: 'Çay', durum: 'A', m_birimler: [piece, pack] };
-const kilo = { _key: 3n, miktar: '1', m_barkodlar: [{ barkod: '2700042', turu: 'M', ondalik: '3' }] };
+const kilo = {
+  _key: 3n,
+  anabirim: '1',
+  miktar: '1',
+  m_barkodlar: [{ barkod: '2700042', turu: 'M', ondalik: '3' }],
+};
 const units = [
   [1n, 'Adet'],
   [2n, 'Koli'],
@@ -46,6 +51,7 @@ const readings: Record<string, object> = {
       m_birimler: [{ ...kilo, m_barkodlar: [{ ...kilo.m_barkodlar[0], barkod: '2700043' }] }],
     },
     _key_secilibirim: 3n,
+    birimcomboinit: [[3n, 'Kilogram']],
   },
   lot: { stokkart: card, _key_secilibirim: 1n, takip: 'L', numarasi: 'P-7', miktar: '4.0' },
 };
@@ -80,6 +86,7 @@ function open(answers: CallOutcome[] = [], ms = 0, silent = 0) {
         if (/_kalemi(_serilot)?_listele$/.test(method)) return ms ? done([]) : lost;
         if (method === 'scf_lot_listele') return done([{ stokaciklama: 'Peynir' }]);
         if (method === 'scf_seri_listele') return done([]);
+        if (method === 'scf_stokkart_listele') return done([{ anabirimadi: 'Kilogram' }]);
         sent.push([method.replace('scf_sayimfisi_kalemi_', ''), args.kart]);
         return answers.shift() ?? done();
       },
@@ -210,6 +217,45 @@ test.each([
   },
 );
 
+test.each<
+  [
+    what: string,
+    code: string,
+    typed: [before: string, between: string, behind: string],
+    answer: RegExp,
+    counted: string,
+  ]
+>([
+  ['six bags, typed behind the lot', '2700043031200', ['', '', '6'], / × 3,12 Kilogram/, '18.72'],
+  ['6 kg of an opened one', '2700043031200', ['', '', '6'], /^6 Kilogram/, '6'],
+  ['six bags, typed before the lot', '2700043031200', ['', '6', ''], / × 3,12 Kilogram/, '18.72'],
+  ['6 kg, typed before the lot', '2700043031200', ['', '6', ''], /^6 Kilogram/, '6'],
+  ['6 kg, typed before the label', '2700043031200', ['6', '', ''], /^6 Kilogram/, '6'],
+  ['2,8 kg', '2700043031200', ['', '2.8', ''], /nobody asks/, '2.8'],
+  ['three boxes, typed behind the lot', 'box', ['', '', '3'], / × 12 /, '36'],
+  ['three boxes, typed before the lot', 'box', ['', '3', ''], /nobody asks/, '36'],
+])(
+  'a number beside a label and its lot counts what the user means: %s',
+  async (_, no, typed, answer, counted) => {
+    const { count: stocktake, sent, scan, log } = open();
+    const [before, between, behind] = typed;
+    await scan({ no, ...(before && { miktar: before }) });
+    if (between) stocktake.scans.setLastQuantity(between);
+    const { by: turu, barcode } = stocktake.expectedNumbers.requested.get()!;
+    const miktar = stocktake.expectedNumbers.requestedQuantity;
+    await answeringNumbers(answer, scan({ no: 'P-1', turu, barcode, miktar, hasDefaultQuantity: true }));
+    if (behind) stocktake.scans.setLastQuantity(behind);
+    await answeringNumbers(answer, stocktake.scans.waitUntilSent());
+    expect(
+      sumField(
+        sent.map(([, kart]) => kart),
+        'sayimmiktari',
+      ).toFixed(),
+    ).toBe(counted);
+    expect([log(), stocktake.scans.codes.get()]).toEqual([[`${counted} Kilogram Peynir`], []]);
+  },
+);
+
 test('whoever has no number at hand goes on to other goods: they are counted, and the first ones wait', async () => {
   const unknown = done(undefined, 'Seri bulunamadı!');
   const { count: stocktake, scan, log } = open([unknown, done(), unknown]);
@@ -272,11 +318,11 @@ test('a quantity that is corrected sends the difference, and its line says what 
   };
   await correct(1, '10');
   // Nobody knows whether that got in: the line doesn't say so.
-  expect(log()).toEqual(['1  Peynir', '12 Koli Çay']);
+  expect(log()).toEqual(['1 Kilogram Peynir', '12 Koli Çay']);
   stocktake.scans.retry(stocktake.scans.failedCodes[0]!.id);
   await stocktake.scans.waitUntilSent();
   await correct(0, '7.5');
-  expect(log()).toEqual(['7.5  Peynir', '10 Koli Çay']);
+  expect(log()).toEqual(['7.5 Kilogram Peynir', '10 Koli Çay']);
   expect(sent.map(([method, kart]) => [method, kart.sayimmiktari])).toEqual([
     ['ekle', '12'],
     ['serilot_ekle', '1'],
@@ -507,6 +553,7 @@ test('a lot whose answer was lost in a dead spot is found in its stock’s line,
         if (isDead) return { state: 'unknown', unsent: true };
         if (method === 'scf_lot_listele')
           return done([{ numarasi: '240115', _key_kalemturu: 10n, stokaciklama: 'Peynir' }]);
+        if (method === 'scf_stokkart_listele') return done([]);
         if (method === 'scf_sayimfisi_kalemi_listele')
           return done([{ _key_scf_stokkart: 10n, anamiktar: String(added.length * 5) }]);
         added.push(kart.serino1);

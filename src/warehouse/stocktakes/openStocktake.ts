@@ -370,12 +370,14 @@ export class OpenStocktake {
   }
 
   /**
-   * Fetches the product of a serial or lot, and writes its name into the log entry, beside the number. Without an
-   * answer the entry stays as it is, and nobody is told.
+   * Fetches the product of a serial or lot, and writes its name into the log entry, beside the number, and the unit of a
+   * lot. Without an answer the entry stays as it is, and nobody is told.
    */
   private async addProductName(logId: number, number: string, isLot: boolean): Promise<void> {
     const found = await this.contents.fetchSerialOrLot(number, isLot);
     if (found?.stokaciklama) this.scans.writeLog({ name: found.stokaciklama, detail: number }, logId);
+    const unit = found && isLot && (await this.contents.fetchMainUnitName(found._key_kalemturu));
+    if (unit) this.scans.writeLog({ unit }, logId);
   }
 
   /**

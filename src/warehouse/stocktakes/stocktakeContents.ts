@@ -1,6 +1,6 @@
 import { type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { type Big, sumField, toBigOrZero } from '@/core/numbers';
-import type { SerialRow, StocktakeLineRow, StocktakeSerialOrLot } from '@/core/records/stock';
+import type { ProductRow, SerialRow, StocktakeLineRow, StocktakeSerialOrLot } from '@/core/records/stock';
 import { fetchAllPages, rowsOf } from '@/core/webservice';
 import type { ScanCalls, ScanTransport } from '@/framework/barcode/scanCalls';
 import { additionOf, type CountingRequest, productUnitId } from './countingRequests';
@@ -40,8 +40,8 @@ export const sumKind = ({ name }: SumAddition): string =>
 
 /** Reads from the server what a stocktake holds, also what colleagues have counted. Shows no messages. */
 export class StocktakeContents {
-  /** Serials and lots that were asked for, by method and number, as lots are scanned many times. */
-  private readonly fetchedNumbers = new Map<string, Promise<SerialRow | undefined>>();
+  /** Serials, lots and products that were asked for, by method and value, as lots are scanned many times. */
+  private readonly fetchedRows = new Map<string, Promise<unknown>>();
 
   constructor(
     private readonly key: Key,
@@ -49,24 +49,34 @@ export class StocktakeContents {
   ) {}
 
   /**
-   * Fetches the row of a serial or lot, with key and name of its product, in stock or not; the first if several
-   * products have the number. Asks the server once for each number, and again only if that found nothing. Shows no
-   * message without an answer.
+   * Fetches the first row of a list whose `field` has this value. Asks the server once for each value, and again only if
+   * that found nothing. Shows no message without an answer.
    */
-  fetchSerialOrLot(number: string, isLot: boolean): Promise<SerialRow | undefined> {
-    const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
-    const name = `${method} ${number}`;
-    const known = this.fetchedNumbers.get(name);
+  private fetchRow<ListRow>(method: string, field: string, value: unknown): Promise<ListRow | undefined> {
+    const name = `${method} ${value}`;
+    const known = this.fetchedRows.get(name) as Promise<ListRow | undefined> | undefined;
     if (known) return known;
-    const filters = [{ field: 'numarasi', operator: '=', value: number }];
-    const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
+    const args = { filters: [{ field, operator: '=', value }], sorts: [], params: {}, limit: 1, offset: 0 };
     const found = this.calls.callWithRetry(method, args, { onlyReads: true }).then(answer => {
-      const [row] = rowsOf<SerialRow>(answer) ?? [];
-      if (!row) this.fetchedNumbers.delete(name);
+      const [row] = rowsOf<ListRow>(answer) ?? [];
+      if (!row) this.fetchedRows.delete(name);
       return row;
     });
-    this.fetchedNumbers.set(name, found);
+    this.fetchedRows.set(name, found);
     return found;
+  }
+
+  /**
+   * Fetches the row of a serial or lot, with key and name of its product, in stock or not; the first if several
+   * products have the number. Asks as `fetchRow` does.
+   */
+  fetchSerialOrLot(number: string, isLot: boolean): Promise<SerialRow | undefined> {
+    return this.fetchRow(isLot ? 'scf_lot_listele' : 'scf_seri_listele', 'numarasi', number);
+  }
+
+  /** Fetches the name of a product's main unit, in which its lots are counted. Asks as `fetchRow` does. */
+  async fetchMainUnitName(productKey: Key): Promise<string | undefined> {
+    return (await this.fetchRow<ProductRow>('scf_stokkart_listele', '_key', productKey))?.anabirimadi;
   }
 
   /**
