@@ -279,11 +279,11 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /**
    * Puts codes of a stored draft before the present ones and sends them in the background. Those that had failed, or whose
-   * quantity is unusually large, aren't sent before `retry`.
+   * quantity is unusually large, aren't sent before `retry`. They keep their ids if the draft has these.
    */
-  restore(codes: readonly Omit<QueuedCode<Kind>, 'id'>[]): void {
+  restore(codes: readonly (Omit<QueuedCode<Kind>, 'id'> & { id?: number })[]): void {
     const scans = codes.map(one => {
-      const scan = { ...one, id: nextTimestamp() };
+      const scan = { ...one, id: one.id ?? nextTimestamp() };
       return scan.state === 'failed' ? scan : this.withSendState(scan);
     });
     this.codes.set([...scans, ...this.codes.get()]);

@@ -729,6 +729,31 @@ test('numbers that were awaited when the app was closed are awaited at the next 
   await jest.advanceTimersByTimeAsync(1000);
 });
 
+test('a lot that waited when the app was closed still belongs to its label at the next visit', async () => {
+  const closed = open();
+  await closed.count.restoreDraft();
+  await closed.scan({ no: '2700043031200' });
+  const { by: turu, barcode } = closed.count.expectedNumbers.requested.get()!;
+  closed.count.scans.pause();
+  closed.count.scans.add('multi_serial', {
+    no: 'P-1',
+    turu,
+    barcode,
+    miktar: '3.12',
+    hasDefaultQuantity: true,
+  });
+  closed.count.close();
+  await jest.advanceTimersByTimeAsync(1000);
+
+  const { count: stocktake, sent } = open();
+  await stocktake.restoreDraft();
+  await stocktake.scans.waitUntilSent();
+  expect([sent.length, stocktake.scans.codes.get()]).toEqual([1, []]);
+  expect(stocktake.scans.log.get()).toMatchObject([{ amount: '3.12', perLabel: '3.12' }]);
+  stocktake.close();
+  await jest.advanceTimersByTimeAsync(1000);
+});
+
 test('after the app was killed: what waited goes on, and what was on its way is looked at first', async () => {
   const before = open([done(), new Promise<never>(() => {}) as never]);
   await before.count.restoreDraft();

@@ -39,7 +39,8 @@ import type { CorrectedQuantity } from './stocktakeLine';
 
 /** What the device stores of a stocktake until it is counted. The fields keep their names, as old drafts have them. */
 interface StocktakeDraft {
-  scans: (Omit<QueuedCode, 'id'> & { job?: CountingJob })[];
+  /** A lot names the barcode of its product by `id`, which earlier drafts don't have. */
+  scans: (Omit<QueuedCode, 'id'> & { id?: number; job?: CountingJob })[];
   /** Products whose quantity the user has to confirm. */
   shown: readonly ProductToConfirm[];
   collected?: readonly CollectedCode[];
@@ -209,7 +210,7 @@ export class OpenStocktake {
     const shown = this.productsToConfirm.get();
     if (!nextQuantity && !serialRange && ![codes, shown, collected, picked].some(({ length }) => length))
       return undefined;
-    const scans = codes.map(({ id, ...code }) => ({
+    const scans = codes.map(code => ({
       ...code,
       // Until it is known whether the code was counted, each further visit has to look for it, too.
       state: this.codeCounter.isInterrupted(code.entry) ? ('sending' as const) : code.state,
