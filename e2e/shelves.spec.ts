@@ -173,7 +173,7 @@ test('closing a shelf slip lists the ordered products that weren’t taken, and 
   await app.press('Fişi Kapat');
   await expect(page.getByRole('dialog')).toContainText(/Boya Gri 2,5 lt · 6 Adet[\s\S]*Pil AAA · 2 Adet/);
   await page.getByText('Fişe Dön', { exact: true }).click();
-  expect(server.calls('scf_siparis_*')).toEqual(server.calls('scf_siparis_listele'));
+  expect(server.calls('scf_siparis_donustur')).toEqual([]);
 
   // The invoice is created, but closing the slip fails. More products can be taken for it.
   server.set({ fault: { field: 'fisikapat', kind: 'refused' } });

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
@@ -194,3 +195,51 @@ test('what is fetched after the document was made doesn’t leave without one', 
   expect([form.mock.calls.length, asked.length, closed]).toEqual([2, 2, ['5']]);
   expect(mockWarn).toHaveBeenLastCalledWith(expect.stringContaining('Süt: 4'));
 });
+
+test.each([
+  ['with their amounts', true, ['Poşet · 1 Adet · 0,50 TL', 'Nakliye · 1 Sefer · 450,00 TL']],
+  ['without the amounts if he may not see them', false, ['Poşet · 1 Adet', 'Nakliye · 1 Sefer']],
+])(
+  'whoever closes a slip for an order reads what of it lies on no shelf, %s',
+  async (_, seesAmounts, lines) => {
+    jest.replaceProperty(data, 'firmaYetkiListesi', { 'gen.scf.scf2100.03': seesAmounts } as any);
+    jest.replaceProperty(data, 'anadovizadi', 'TL');
+    const ordered = (_key: bigint, kartaciklama: string, sipbirimi: string, values: object) => ({
+      ...{ _key, kartaciklama, sipbirimi, miktar: '1', anamiktar: '1', bekleyenmiktarhesaplanan: '1' },
+      ...values,
+    });
+    const answers: Record<string, unknown> = {
+      scf_siparis_listele_ayrintili: [
+        ordered(7n, 'Süt', 'Adet', { toplamtutar: '40' }),
+        ordered(8n, 'Peynir', 'Adet', { toplamtutar: '240' }),
+        ordered(9n, 'Poşet', 'Adet', { toplamtutar: '0.5' }),
+        // One of two was delivered before.
+        ordered(10n, 'Nakliye', 'Sefer', { miktar: '2', anamiktar: '2', toplamtutar: '900' }),
+      ],
+      sipariskalemisevk: [{ _key_scf_siparis_kalemi: 7n, anamiktar: '1', rafyerisevkedildi: 'E' }],
+      scf_rafyeri_fisi_belge_kalemleri_listele: [
+        { _key_kalem: 8n, _key_scf_siparis_kalemi: 8n, stokkartaciklama: 'Peynir', kalanmiktar: '1' },
+      ],
+    };
+    const row = { _key: 1n, fisno: 'RF1', turu: shelfSlipKinds.exit, belgeturu: shelfSlipSources.SIP };
+    jest.spyOn(webservice, 'call').mockImplementation(async (method, { islem }: any = {}) => {
+      if (method === methods.rafYeriFisiGetir)
+        return done({ ...row, surec: shelfSlipStates.open, _key_scf_belgeler: 5n });
+      return done(answers[islem ?? method] ?? []);
+    });
+    const open = new OpenShelfSlip({ mod: 'Modify', data: row });
+    await open.load();
+    let told = '';
+    mockAsk.mockImplementation(async ({ title, text }) => {
+      if (title === 'Belge Oluştur') told = text;
+      return title === 'Eksik Kalemler' ? 'Eksik Kapat' : 'Vazgeç';
+    });
+    expect(await closeShelfSlip(open)).toBe(false);
+    expect(told.split('\n')).toEqual([
+      'Siparişin rafta tutulmayan şu kalemleri yeni belgede olmayacak:',
+      ...lines,
+      '',
+      'scf03215',
+    ]);
+  },
+);

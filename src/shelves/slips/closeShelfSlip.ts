@@ -13,6 +13,7 @@ import { appServices } from '@/framework/appServices';
 import { printQuickly } from '@/framework/form/quickPrint';
 import { maySeeReport } from '@/framework/records/amountRights';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
+import { describeLinesWithoutShelf, fetchUndeliveredLines } from './linesWithoutShelf';
 import type { NewDocumentsParameters } from './newDocumentsForm';
 import { callSlipOperation, type OpenShelfSlip } from './openShelfSlip';
 import { describeRemainingLine } from './remainingLines';
@@ -53,12 +54,29 @@ async function fetchMovedQuantities(open: OpenShelfSlip): Promise<OrderQuantity[
   return null;
 }
 
-/** Asks the user what is to be made of the slip's documents. Undefined also if he cancels. */
-async function askNewDocumentKind(): Promise<NewDocumentKind | undefined> {
+const ON_NO_SHELF = 'Siparişin rafta tutulmayan şu kalemleri yeni belgede olmayacak:';
+
+/** More lines than these are only counted. */
+const MAX_NAMED_LINES = 8;
+
+/** Returns the first texts, and "+3" for further ones. */
+const listFirst = (texts: readonly string[]): string[] =>
+  texts.length > MAX_NAMED_LINES
+    ? [...texts.slice(0, MAX_NAMED_LINES), `+${texts.length - MAX_NAMED_LINES}`]
+    : [...texts];
+
+/**
+ * Asks the user what is to be made of the slip's documents. Undefined also if he cancels. `withoutShelf`: the
+ * orders' lines that won't be on it, as `describeLinesWithoutShelf` returns them.
+ */
+async function askNewDocumentKind(withoutShelf: string[]): Promise<NewDocumentKind | undefined> {
   const answer = await askUser({
     type: 'WarningMulti',
     title: 'Belge Oluştur',
-    text: 'scf03215',
+    text: [
+      ...(withoutShelf.length ? [translate._(ON_NO_SHELF), ...listFirst(withoutShelf), ''] : []),
+      translate._('scf03215'),
+    ].join('\n'),
     choices: ['Fatura', 'İrsaliye', 'Vazgeç'],
   });
   return ({ Fatura: 'FAT', İrsaliye: 'IRS' } as Record<string, NewDocumentKind>)[answer ?? ''];
@@ -270,9 +288,6 @@ async function printNewDocuments(open: OpenShelfSlip, kind: NewDocumentKind): Pr
 
 const MOVED_TOO_LATE = 'Toplanan şu ürünler hiçbir belgede yok. Belgelerini siparişten oluşturun:';
 
-/** More lines than these are only counted. */
-const MAX_NAMED_LINES = 8;
-
 /**
  * Fetches what is still to be moved for the slip's documents, as a text with a line for each product, and "+3" for
  * further ones. "" if nothing is left. Undefined without an answer, of which the user isn't told, and for a slip
@@ -280,11 +295,7 @@ const MAX_NAMED_LINES = 8;
  */
 async function fetchRemainingLinesText(open: OpenShelfSlip): Promise<string | undefined> {
   const lines = await open.recorder.get()!.remainingLines?.fetchRemainingLines();
-  const texts = lines?.slice(0, MAX_NAMED_LINES).map(describeRemainingLine);
-  return (
-    texts &&
-    [...texts, ...(lines!.length > MAX_NAMED_LINES ? [`+${lines!.length - MAX_NAMED_LINES}`] : [])].join('\n')
-  );
+  return lines && listFirst(lines.map(describeRemainingLine)).join('\n');
 }
 
 /**
@@ -311,9 +322,10 @@ export async function closeShelfSlip(open: OpenShelfSlip): Promise<boolean> {
   if (!newKind) {
     // Fetched together, because on a slow connection each answer takes seconds.
     const remainingLinesText = fetchRemainingLinesText(open);
-    const [isClosedByColleague, movedQuantities] = await Promise.all([
+    const [isClosedByColleague, movedQuantities, undeliveredLines] = await Promise.all([
       open.fetchIsClosed(),
       fetchMovedQuantities(open),
+      fetchUndeliveredLines(open),
     ]);
     // A colleague has closed it, and has made its documents.
     if (isClosedByColleague && !open.isScreenClosed) {
@@ -321,7 +333,7 @@ export async function closeShelfSlip(open: OpenShelfSlip): Promise<boolean> {
       open.markClosed();
       return true;
     }
-    if (movedQuantities === null) return false;
+    if (movedQuantities === null || !undeliveredLines) return false;
     const closingStep = findClosingStep(open.header.get(), movedQuantities);
     const lines = closingStep === 'close' ? '' : await remainingLinesText;
     if (!(await ensureNothingPending(open))) return false;
@@ -337,9 +349,12 @@ export async function closeShelfSlip(open: OpenShelfSlip): Promise<boolean> {
         if (answer !== 'Evet' || !(await ensureNothingPending(open))) return false;
       } else {
         if (!(await confirmRemainingLines(lines))) return false;
-        newKind = closingStep.convert === 'choose' ? await askNewDocumentKind() : closingStep.convert;
-        if (!newKind || !(await convertDocuments(open, newKind, sumByOrderLine(movedQuantities ?? []))))
-          return false;
+        const movedByLine = sumByOrderLine(movedQuantities ?? []);
+        newKind =
+          closingStep.convert === 'choose'
+            ? await askNewDocumentKind(describeLinesWithoutShelf(open, undeliveredLines, movedByLine))
+            : closingStep.convert;
+        if (!newKind || !(await convertDocuments(open, newKind, movedByLine))) return false;
         open.convertedTo = newKind;
       }
     }
