@@ -8,7 +8,7 @@ import { CHANGE_DATE_RIGHT } from '@/framework/form/vouchers';
 import { callInLiveSession } from '@/framework/session/editContext';
 import { ServerFields } from '@/framework/session/serverFields';
 import { headerValue } from '../documentSession';
-import { hasRef, isNewOrCopy, sameRef } from '../documentSetup';
+import { hasRef, isNewOrCopy, sameRef, warehouseField } from '../documentSetup';
 import { offerWithholding, subtotal } from '../lines/lineChanges';
 import {
   headerFieldStates,
@@ -141,7 +141,9 @@ export class DocumentForm {
           run: async (_form, _app, { field, value, row }) => {
             const isLatest = await serverFields.sendChange(field, async isOvertaken => {
               await changeHeaderField(context, field, value, { linkedRow: row, isOvertaken });
-              return !(await isOvertaken());
+              if (await isOvertaken()) return false;
+              if (field === '_key_sis_sube_dest') await this.selectOnlyTargetWarehouse(warehouseStates);
+              return true;
             });
             const isAccepted = hasRef(value) && sameRef(headerValue(session, field), value);
             if (isLatest && field === '_key_scf_carikart' && isAccepted)
@@ -172,6 +174,20 @@ export class DocumentForm {
       ],
       components: document.createTabs(document),
     };
+  }
+
+  /**
+   * Sends the target warehouse of a transfer if its branch offers only one. Leaves it as it is if that is where the goods
+   * are.
+   */
+  private async selectOnlyTargetWarehouse(warehouseStates: (header: Values) => FieldStates): Promise<void> {
+    const { session, setup, context } = this.document;
+    const header: Values = session.document ?? {};
+    const [only, ...others] = warehouseStates(header)._key_sis_depo_dest?.choices ?? [];
+    if (!hasRef(header._key_sis_sube_dest) || !only || others.length) return;
+    const [warehouse] = only;
+    if (![header[warehouseField(setup)], header._key_sis_depo_dest].some(one => sameRef(one, warehouse)))
+      await changeHeaderField(context, '_key_sis_depo_dest', warehouse);
   }
 
   /**

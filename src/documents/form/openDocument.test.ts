@@ -1,6 +1,6 @@
 import { data, type UserWarehouse } from '@/core/data';
 import { correctClock } from '@/core/days';
-import type { Row } from '@/core/keys';
+import { keyText, type Row } from '@/core/keys';
 import { grantRights } from '@/core/testing';
 import { resultOf, webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
@@ -341,6 +341,28 @@ test('before goods are moved to another warehouse the question says from where t
   await document.save();
   const [, text] = ask.mock.calls.find(([title]) => title === 'Kaydet')!;
   expect(text).toContain('Merkez Depo → Mağaza');
+});
+
+test('a transfer goes to the only warehouse of the branch that was chosen, but not to where its goods are', async () => {
+  const warehouses: (UserWarehouse & Row)[] = demoCompany.fetchResult('sis_depo_listele', { limit: 0 });
+  const branches = Map.groupBy(warehouses, one => keyText(one._key_sis_sube));
+  const subeler = [...branches].map(([_key, depolar]) => ({ _key, subeadi: _key, depolar }));
+  jest.replaceProperty(data, 'subeler', subeler);
+  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'MAL', sifTur: '1' } });
+  const targetAfter = async (name: string, value: unknown) => {
+    document.form!.setAsUser(name, value);
+    await document.form!.waitForRules();
+    return document.session.document!._key_sis_depo_dest?.depoadi;
+  };
+  const [factory, airport, main] = ['Üretim Deposu', 'Havalimanı Reyonu', 'Merkez Depo'].map(
+    name => warehouses.find(({ depoadi }) => depoadi === name)!,
+  );
+  expect(await targetAfter('_key_sis_sube_dest', main!._key_sis_sube)).toBeUndefined();
+  expect(await targetAfter('_key_sis_sube_dest', factory!._key_sis_sube)).toBe('Üretim Deposu');
+  expect(await targetAfter('_key_sis_sube_dest', airport!._key_sis_sube)).toBe('Havalimanı Reyonu');
+  await targetAfter('_key_sis_depo', factory!._key);
+  expect(await targetAfter('_key_sis_sube_dest', factory!._key_sis_sube)).toBe('Havalimanı Reyonu');
+  await document.leave();
 });
 
 test('an invoice that is paid from a cash box doesn’t keep the box of another branch', async () => {
