@@ -123,21 +123,23 @@ function LineRow({ name, row, tracking, design, types, columns, isHighlighted, o
         onLongPress={onMenu}
         style={({ pressed }) => [styles.line, pressed && styles.pressed]}
       >
-        <DesignedRow
-          widthTaken={WIDTH_BESIDE_LINE + (hasTrackingPlace ? TRACKING : 0)}
-          columns={columns}
-          design={design}
-          row={row}
-          types={types}
-          isFormLine
-        />
-      </Pressable>
-      {hasTrackingPlace ? (
-        <View style={styles.tracking}>
-          <Text style={styles.trackingText}>{tracking?.letter}</Text>
-          {tracking?.entered ? <Text style={styles.trackingText}>({tracking.entered})</Text> : null}
+        <View style={styles.card}>
+          <DesignedRow
+            widthTaken={WIDTH_BESIDE_LINE + (hasTrackingPlace ? TRACKING : 0)}
+            columns={columns}
+            design={design}
+            row={row}
+            types={types}
+            isFormLine
+          />
         </View>
-      ) : null}
+        {hasTrackingPlace ? (
+          <View style={styles.tracking}>
+            <Text style={styles.trackingText}>{tracking?.letter}</Text>
+            {tracking?.entered ? <Text style={styles.trackingText}>({tracking.entered})</Text> : null}
+          </View>
+        ) : null}
+      </Pressable>
       <MoreButton rowName={name} onPress={onMenu} />
     </View>
   );
@@ -162,7 +164,8 @@ const styles = StyleSheet.create({
     borderLeftWidth: MARK_WIDTH,
     borderLeftColor: 'transparent',
   },
-  line: { flex: 1 },
+  line: { flex: 1, flexDirection: 'row', alignItems: 'center' },
+  card: { flex: 1 },
   marked: { borderLeftColor: colors.ACTIONPOSITIVE, backgroundColor: '#EAF7EE' },
   pressed: { opacity: 0.7 },
   tracking: { width: TRACKING, alignItems: 'center' },
