@@ -4,10 +4,15 @@ import { chooseAccount, enterBarcodes, productBarcodes } from './commonSteps.ts'
 const saves = ({ server }: App) =>
   server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
 
-async function enterCashInvoice(app: App) {
+/** `plan`: the code of its payment plan, if it has one. */
+async function enterCashInvoice(app: App, plan?: string) {
   const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
   await app.openScreen('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  if (plan) {
+    await app.page.getByRole('textbox', { name: 'Ödeme Planı' }).fill(plan);
+    await app.page.keyboard.press('Enter');
+  }
   await enterBarcodes(app, productBarcodes(2));
   await expect(app.page.getByRole('button', { name: /^2\. .*Yaprak$/ })).toBeVisible();
 }
@@ -58,6 +63,42 @@ test('an invoice is paid by card, in lira and in dollars, and the rest stays owe
   await app.page.getByText('Sil', { exact: true }).last().click();
   await expect(app.page.getByRole('dialog')).toContainText('Tüm ödemeleriyle fatura: FT');
 });
+
+// The first company also takes cash by currency, the second one by payment plan only.
+for (const [company, first, paid] of [
+  [undefined, 'Nakit - USD', '1,00'],
+  ['Yelduran Deneme Ltd. Şti.', 'KREDİ KARTI', '20,00'],
+] as const)
+  test(`a remark doesn’t change how an invoice was paid: by ${first} and NAKIT`, async ({ app }) => {
+    const { page } = app;
+    app.company = company;
+    const payments = () => (saves(app).at(-1) as any).args.params._odemeler;
+    await app.login();
+    await enterCashInvoice(app, '03');
+    await pay(app, { [first]: paid });
+    await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
+    const before = payments();
+    expect(before).toHaveLength(2);
+
+    await app.press('Vazgeç');
+    await app.openScreen('Scf3100');
+    await page.getByTestId(/^FT/).filter({ visible: true }).first().click();
+    await page.getByRole('textbox', { name: 'Açıklama', exact: true }).fill('Paket');
+    await app.press('Kaydet', 'Tamam');
+    await expect(page.getByText(new RegExp(`Önceki dağılım: .*${paid}`))).toBeVisible();
+    // Nothing is filled in, so the invoice can't be saved by accident.
+    await app.press('Kaydet');
+    await expect(page.getByRole('dialog')).toContainText('arasında fark var');
+    await app.press('Tamam');
+    for (const [way, amount] of [[first, paid], ['NAKIT']] as const) {
+      await page.getByRole('button', { name: new RegExp(`^${way}`) }).click();
+      if (amount) await page.getByRole('textbox', { name: way }).fill(amount);
+      await app.press('Tamam');
+    }
+    await app.press('Kaydet');
+    await expect.poll(() => saves(app)).toHaveLength(2);
+    expect(payments()).toEqual(before);
+  });
 
 test('an invoice that waits for its payment is called unsaved, not on its way', async ({ app }) => {
   const { page } = app;

@@ -214,7 +214,9 @@ function listInvoicePayments({ params }: Row, ctx: CallContext): Row[] {
     .filter(row => row._key_scf_fatura && isWanted(row._key_scf_fatura))
     .map(row => {
       open += Number(row.borc) - Number(row.alacak);
-      return { ...row, fisturu: row.turuack, kalantutar: decimal(Math.abs(open).toFixed(2)) };
+      const kind =
+        ctx.db.find(row._key_scf_odeme_plani)?.aciklama ?? (row.tip === 'KASAISLEM' ? 'Nakit' : row.turuack);
+      return { ...row, fisturu: kind, kalantutar: decimal(Math.abs(open).toFixed(2)) };
     });
 }
 

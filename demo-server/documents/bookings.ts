@@ -111,24 +111,33 @@ export function accountBookings(db: Db): Row[] {
       const share = isOpen ? openShare(doc, kind, transferred) : big(1);
       if (share.lte(0)) continue;
       const isDebit = subKindOf(kind, doc.turu)?.group === 'borc';
-      const addEntry = (amount: Big, debit: boolean, more: Row) =>
+      /** `inCurrency`: the amount in the currency that `more` names, or else the document's. */
+      const addEntry = (amount: Big, inCurrency: Big, debit: boolean, more: Row) =>
         entries.push({
           ...sharedColumns(doc, kind),
           _key: doc._key,
           aciklama: doc.aciklama,
           borc: toDecimal(debit ? amount : big(0)),
           alacak: toDecimal(debit ? big(0) : amount),
+          dovizborc: toDecimal(debit ? inCurrency : big(0)),
+          dovizalacak: toDecimal(debit ? big(0) : inCurrency),
           _key_sis_doviz: doc._key_sis_doviz,
           vade: doc.tarih,
           kasa: doc.kasa ?? '-',
           ...more,
         });
-      addEntry(toLira(share.times(big(doc.net)), doc.dovizkuru), isDebit, {
+      const total = share.times(big(doc.net));
+      addEntry(toLira(total, doc.dovizkuru), total, isDebit, {
         tip: { FAT: 'FATURA', IRS: 'IRSALIYE', SIP: 'SIPARIS' }[kind.type as 'FAT'],
         ...(isOpen && { bekleyen: kind.type }),
       });
       for (const { amount, payment } of paymentsOf(doc, db))
-        addEntry(amount, !isDebit, { tip: 'KASAISLEM', _key: payment._key ?? doc._key });
+        addEntry(amount, big(payment.tutar), !isDebit, {
+          tip: 'KASAISLEM',
+          _key: payment._key ?? doc._key,
+          _key_sis_doviz: payment._key_sis_doviz || doc._key_sis_doviz,
+          _key_scf_odeme_plani: payment._key_scf_odeme_plani ?? 0n,
+        });
     }
   return entries;
 }

@@ -5,7 +5,7 @@ import { navigation, useBackHandler, useScreenModel } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/appServices';
+import { appServices, servicesForPeriod } from '@/framework/appServices';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumber } from '@/ui/dialogs/dialogs';
@@ -26,11 +26,15 @@ const NO_PAYMENT_METHOD =
 export function InvoicePaymentScreen({
   componentId,
   title = 'Ödeme Planı',
+  donem_kodu,
   ...props
-}: PaymentProps & { componentId: string; title?: string }) {
+}: PaymentProps & { componentId: string; title?: string; donem_kodu?: number }) {
   const payment = useScreenModel(
     componentId,
-    () => new PaymentModel(props, appServices, answer => navigation.closeWithAnswer(componentId, answer)),
+    () =>
+      new PaymentModel(props, servicesForPeriod(appServices, donem_kodu), answer =>
+        navigation.closeWithAnswer(componentId, answer),
+      ),
     model => void model.load(),
   );
   const stage = useObservable(payment.stage);
@@ -93,7 +97,7 @@ function PaymentEntry({ payment, isFinishing }: { payment: PaymentModel; isFinis
 
   return (
     <>
-      <View style={styles.head}>
+      <ScrollView style={styles.head} contentContainerStyle={styles.headContent}>
         <Text style={styles.account}>{payment.customerName}</Text>
         <View style={styles.amounts}>
           <LabelledAmount title="Tutar" value={payment.total} currency={currencyName} />
@@ -128,7 +132,7 @@ function PaymentEntry({ payment, isFinishing }: { payment: PaymentModel; isFinis
             ) : null}
           </View>
         ) : null}
-      </View>
+      </ScrollView>
       <View style={styles.bar}>
         <Text role="heading" style={styles.barText}>
           {translate._('Ödeme Türleri')}
@@ -179,7 +183,9 @@ const LabelledAmount = ({ title, value, currency }: { title: string; value: unkn
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
-  head: { padding: 16, gap: 4 },
+  // On a small phone a long text scrolls, so that two payment methods stay in view.
+  head: { flexGrow: 0, flexShrink: 1 },
+  headContent: { padding: 16, gap: 4 },
   account: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
   amounts: { flexDirection: 'row', gap: 16, marginVertical: 8 },
   amount: { flex: 1 },
@@ -198,7 +204,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.BUTTONDARK,
   },
   barText: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
-  methods: { flex: 1 },
+  methods: { flex: 1, minHeight: 112 },
   method: {
     minHeight: 56,
     flexDirection: 'row',

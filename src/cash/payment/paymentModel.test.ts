@@ -42,7 +42,21 @@ const protocol: SessionProtocol = {
 const answerOfDevice = (TotalPrice: number) =>
   JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });
 
-/** An open invoice of 250 for a cash customer, with a device that takes cards. */
+const INVOICE = { tip: 'FATURA', borc: '250', _key_scf_fatura: 77 };
+/** A row of the list of an invoice's payments: so much by this plan, 0 for cash without a plan. */
+const booked = (fisturu: string, alacak: string, _key_scf_odeme_plani: unknown, more: Row = {}): Row => ({
+  tip: 'KASAISLEM',
+  fisturu,
+  alacak,
+  _key_scf_odeme_plani,
+  _key_scf_fatura: 77,
+  ...more,
+});
+
+/**
+ * An open invoice of 250 for a cash customer, with a device that takes cards. If it `isStored`, it was paid by card
+ * before.
+ */
 async function openPayment(
   more: TestSetup & {
     document?: Row;
@@ -78,6 +92,7 @@ async function openPayment(
       ],
       scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
       scf_carikart_getir: { m_adresler: [{}] },
+      scf_fatura_odeme_listele: [INVOICE, booked('Kredi Kartı', '250', 3829)],
     },
     ...more,
   });
@@ -93,7 +108,7 @@ async function openPayment(
         session,
         entered,
         isOwed: more.isOwed ?? true,
-        isStored: more.isStored,
+        storedKey: more.isStored ? 77 : undefined,
       },
       app,
       closed,
@@ -300,11 +315,65 @@ test.each([
   expect(closed.mock.calls.map(([split]) => split.uuid)).toEqual(uuid === undefined ? [] : [uuid]);
 });
 
-test('for a corrected invoice, a text names the total that was saved before', async () => {
-  const { open, document } = await openPayment({ isStored: true });
+const plans = [
+  { _key: 3829, aciklama: 'NAKIT', ilksatirodemetipi: 'N' },
+  { _key: 3843, aciklama: 'AÇIK HESAP', ilksatirodemetipi: 'A' },
+];
+const [CASH, ON_ACCOUNT] = [3829, 3843];
+test.each<[string, plan: number, paid: Row[] | 'unknown', text: string, offered: string[]]>([
+  ['in cash', CASH, [booked('NAKIT', '250', CASH)], ': NAKIT 250,00 TL', ['310.00', '0']],
+  ['on account', ON_ACCOUNT, [], ': Sonra Ödenecek 250,00 TL', ['0', '310.00']],
+  [
+    'on account, and by a bank transfer since',
+    ON_ACCOUNT,
+    [booked('Gelen Havale', '100', undefined, { tip: 'BANKA', _key_scf_fatura: 0 })],
+    ': Sonra Ödenecek 250,00 TL',
+    ['0', '310.00'],
+  ],
+  [
+    'partly in cash',
+    CASH,
+    [booked('NAKIT', '100', CASH)],
+    ': NAKIT 100,00 TL, Sonra Ödenecek 150,00 TL',
+    ['0', '0'],
+  ],
+  ['on account, although it has the plan for cash', CASH, [], ': Sonra Ödenecek 250,00 TL', ['0', '0']],
+  ['by card', CASH, [booked('KREDİ KARTI', '250', 3835)], ': KREDİ KARTI 250,00 TL', ['0', '0']],
+  [
+    'in two currencies',
+    CASH,
+    [
+      booked('Nakit', '82', 0, { dovizalacak: '2', doviz: 'USD' }),
+      booked('Nakit', '168', 0, { dovizalacak: '168', doviz: 'TL' }),
+    ],
+    ': Nakit 2,00 USD, Nakit 168,00 TL',
+    ['0', '0'],
+  ],
+  [
+    'in a way that the server doesn’t name',
+    CASH,
+    [booked('Tahsilat', '250', undefined)],
+    ': Tahsilat 250,00 TL',
+    ['0', '0'],
+  ],
+  ['in a way that can’t be read', CASH, 'unknown', ' okunamadı.', ['0', '0']],
+])('a corrected invoice that was paid %s', async (_, plan, paid, text, offered) => {
+  const { open, document } = await openPayment({
+    isStored: true,
+    document: { _key_sis_doviz: { _key: 1, adi: 'TL' } },
+    money: { plan },
+    replies: {
+      scf_odeme_plani_listele: plans,
+      scf_fatura_odeme_listele: () => (paid === 'unknown' ? { state: 'unknown' } : [INVOICE, ...paid]),
+    },
+  });
   document.net = '310.00';
-  const { total, takenPaymentText } = await open();
-  expect([total, takenPaymentText.get()]).toEqual(['310.00', expect.stringContaining('250,00')]);
+  const { takenPaymentText, paymentMethods, amountOf } = await open();
+  expect(takenPaymentText.get()?.replaceAll('\u00a0', ' ').split('\n').slice(0, -1)).toEqual([
+    'Bu faturanın kayıtlı tutarı: 250,00 TL',
+    `Önceki dağılım${text}`,
+  ]);
+  expect(paymentMethods.map(amountOf)).toEqual(offered);
 });
 
 test('the device takes no money for purchases and returned goods', async () => {
@@ -474,6 +543,7 @@ test.each<[string, Row, TestSetup & { isStored?: boolean }, text: string | undef
         { _key: 3843, aciklama: 'AÇIK HESAP', ilksatirodemetipi: 'A' },
       ],
       scf_carikart_listele: [{ _key: 8, bakiye: '100', ba: '(A)', ...account }],
+      scf_fatura_odeme_listele: [INVOICE, booked('NAKIT', '250', 3829)],
     },
     ...more,
   });

@@ -25,6 +25,12 @@ import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { EditingSession } from '@/framework/session/editingSession';
 import { fetchCustomerCredit, NO_CREDIT } from './customerCredit';
 import {
+  describeEarlierPayments,
+  type EarlierPayments,
+  fetchEarlierPayments,
+  wasPaidBy,
+} from './earlierPayments';
+import {
   type AuthorityCode,
   amountDueLater,
   amountWithUnknownDueDates,
@@ -48,8 +54,8 @@ export interface PaymentProps {
   parameters: { fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown; sifTur?: string };
   /** Whether the customer pays. False for purchases and for goods that he returns, which the company pays. */
   isOwed: boolean;
-  /** The invoice was saved before and is being corrected. */
-  isStored?: boolean;
+  /** Key of the stored invoice that is being corrected. Undefined for a new one. */
+  storedKey?: Key;
   /** The session of the open invoice. Without one nothing can be paid. */
   session?: EditingSession<Invoice, InvoiceLine>;
   /** Keeps the payments after this screen has closed. The document screen stores them in the invoice's draft. */
@@ -103,6 +109,8 @@ export class PaymentModel {
   /** What has been paid for this invoice before, or may have been, as a translated text. */
   readonly takenPaymentText = new Observable<string | undefined>(undefined);
   customerCredit = NO_CREDIT;
+  /** How the invoice was paid before the correction. Undefined for a new one, and if that couldn't be read. */
+  private earlierPayments?: EarlierPayments;
   private hasTerminalApp = false;
   private latestLoad = 0;
   private readonly planRequests = new Map<string, Promise<PaymentPlan | undefined>>();
@@ -283,27 +291,34 @@ export class PaymentModel {
 
   /**
    * Reads the invoice again and all methods that can pay it. Then offers the payments that the user has entered before
-   * or, if there are none, the whole total by the invoice's own plan if it has one. If any of that can't be read,
-   * `stage` becomes 'failed', and the screen lets the user try again; only the customer's credit may be missing.
+   * or, if there are none, the whole total by the invoice's own plan if it has one. For a corrected invoice offers
+   * nothing unless it was surely paid by that plan before: the user enters what holds now, so that no debt disappears
+   * unseen. If any of that can't be read, `stage` becomes 'failed', and the screen lets the user try again; only the
+   * customer's credit and the earlier payments may be missing.
    */
   async load(): Promise<void> {
     const thisLoad = ++this.latestLoad;
     this.stage.set('loading');
-    const { selectedOdemePlani, session } = this.props;
-    const [hasTerminalApp, rates, plans, isRead, ownPlan, customerCredit] = await Promise.all([
-      fetchHasTerminalApp(this.app),
-      this.fetchRates(),
-      this.fetchPlans(),
-      session?.rereadRecord(),
-      // The instalments are only needed to show what is due later: the user doesn't wait long, and isn't told of a failure.
-      hasKey(selectedOdemePlani) ? this.fetchPlan(selectedOdemePlani, { silent: true, ms: 2000 }) : undefined,
-      this.isNewSale ? fetchCustomerCredit(this.app, session!.document!) : NO_CREDIT,
-    ]);
+    const { selectedOdemePlani, session, storedKey } = this.props;
+    const [hasTerminalApp, rates, plans, isRead, ownPlan, customerCredit, earlierPayments] =
+      await Promise.all([
+        fetchHasTerminalApp(this.app),
+        this.fetchRates(),
+        this.fetchPlans(),
+        session?.rereadRecord(),
+        // The instalments are only needed to show what is due later: the user doesn't wait long, and isn't told of a failure.
+        hasKey(selectedOdemePlani)
+          ? this.fetchPlan(selectedOdemePlani, { silent: true, ms: 2000 })
+          : undefined,
+        this.isNewSale ? fetchCustomerCredit(this.app, session!.document!) : NO_CREDIT,
+        storedKey === undefined ? undefined : fetchEarlierPayments(this.app, storedKey),
+      ]);
     if (thisLoad !== this.latestLoad) return;
     // Without knowing about the payment device, a card payment could be booked that the device hasn't charged.
     if (!rates || !plans || !isRead || hasTerminalApp === undefined) return this.stage.set('failed');
     this.hasTerminalApp = hasTerminalApp;
     this.customerCredit = customerCredit;
+    this.earlierPayments = earlierPayments;
     if (this.isInForeignCurrency) this.currencyName = currencySymbolOf('scf_fatura.net', session!.document!);
     this.paymentMethods = [
       ...this.createCashMethods(rates),
@@ -314,9 +329,11 @@ export class PaymentModel {
     const ownMethod = this.paymentMethods.find(
       ({ planKey }) => planKey && sameKey(planKey, selectedOdemePlani),
     );
+    const isOffered =
+      ownMethod && (storedKey === undefined || (earlierPayments && wasPaidBy(ownMethod, earlierPayments)));
     this.payments.set(
       this.enteredPayments() ??
-        (ownMethod && toBigOrZero(this.total).gt(0)
+        (isOffered && toBigOrZero(this.total).gt(0)
           ? { [ownMethod.id]: { ...paymentOfRemainder(ownMethod, {}, this.invoiceTotal), own: true } }
           : {}),
     );
@@ -328,8 +345,9 @@ export class PaymentModel {
    * tells what he has paid in advance.
    */
   private get isNewSale(): boolean {
-    const { isOwed, isStored, parameters, session } = this.props;
-    return isOwed && !isStored && findSubKind('FAT', parameters.sifTur)?.side === 'S' && !!session?.document;
+    const { isOwed, storedKey, parameters, session } = this.props;
+    const isSale = isOwed && findSubKind('FAT', parameters.sifTur)?.side === 'S';
+    return isSale && storedKey === undefined && !!session?.document;
   }
 
   /**
@@ -342,15 +360,22 @@ export class PaymentModel {
     );
 
   /**
-   * For an invoice that is being corrected: a translated text with the total from before the correction. It advises the
-   * user to take or return only the difference if that was paid, and says that the payments entered now replace the
-   * earlier ones. Undefined for a new invoice.
+   * For an invoice that is being corrected: a translated text with the total from before the correction and how that
+   * was paid. It advises the user to take or return only the difference if it was paid, and says that the payments
+   * entered now replace the earlier ones. Undefined for a new invoice.
    */
   private get storedTotalText(): string | undefined {
-    const { isStored, session } = this.props;
-    if (!isStored) return undefined;
-    const net = formatNumber(session?.documentAtOpen?.net, 2);
-    return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.')}`;
+    const { storedKey, session } = this.props;
+    if (storedKey === undefined) return undefined;
+    const { earlierPayments } = this;
+    const stored: Partial<Invoice> = session?.documentAtOpen ?? {};
+    return [
+      `${translate._('Bu faturanın kayıtlı tutarı:')} ${formatNumber(stored.net, 2)} ${currencySymbolOf('scf_fatura.net', stored)}`,
+      earlierPayments
+        ? `${translate._('Önceki dağılım')}: ${describeEarlierPayments(earlierPayments)}`
+        : translate._('Önceki dağılım okunamadı.'),
+      translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.'),
+    ].join('\n');
   }
 
   private get prefilledMethod(): PaymentMethod | undefined {
@@ -523,7 +548,7 @@ export class PaymentModel {
     try {
       if (!this.remaining.eq(0))
         return this.showRefusal('Fiş Toplamı ile Ödemeler Toplamı arasında fark var!');
-      const { parameters, isStored } = this.props;
+      const { parameters, storedKey } = this.props;
       const session = this.props.session!;
       const { isPaidByDevice } = this;
       // The payment device only takes the main currency.
@@ -532,6 +557,7 @@ export class PaymentModel {
       /** Id of the device's sale; '' without one, undefined if the device hasn't taken the money. */
       let uuid: string | undefined = '';
       if (isPaidByDevice) {
+        const isStored = storedKey !== undefined;
         uuid = await takePayment({ ...this.app, session, isStored }, () => this.prepareSaleRequest());
         await this.updateTakenPaymentText();
       }

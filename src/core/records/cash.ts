@@ -67,18 +67,26 @@ export interface InvoicePayment {
   _key: Key;
   /** Description. */
   aciklama: string;
-  /** Debit amount. */
+  /** Debit amount in the main currency. */
   borc: Decimal;
-  /** Credit amount. */
+  /** Credit amount in the main currency. */
   alacak: Decimal;
+  /** Debit amount in its own currency. */
+  dovizborc?: Decimal;
+  /** Credit amount in its own currency. */
+  dovizalacak?: Decimal;
   /** The currency. */
   _key_sis_doviz: Key;
   /** Due date. */
   vade: Day;
   /** What the row is. FATURA: the invoice; KASAISLEM: cash; BANKA: a bank slip; CEK-SENET: cheques; CARIFIS: an account slip. */
   tip: string;
-  /** Kind of slip, in words. */
+  /** Kind of slip or payment, in words. */
   fisturu: string;
+  /** The invoice that the row was saved with. 0 for a payment with a slip of its own, such as a later bank transfer. */
+  _key_scf_fatura?: Key;
+  /** The payment plan by which an invoice was paid when it was saved. 0 for cash without a plan. */
+  _key_scf_odeme_plani?: Key;
   /** Amount that is still to be paid. */
   kalantutar: Decimal;
   /** Name of the currency. */

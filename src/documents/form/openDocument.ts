@@ -45,7 +45,6 @@ import {
   type DocumentScreenProps,
   type DocumentSetup,
   hasRef,
-  isNewOrCopy,
   keyTextOf,
   mayChangeFooters,
   maySeeAmounts,
@@ -60,6 +59,7 @@ import {
   describeDocument,
   draftKind,
   openArgumentsOf,
+  storedKeyOf,
   versionStampOf,
 } from '../save/documentDraft';
 import { offerToPrint, prepareSave, sendSave } from '../save/save';
@@ -192,9 +192,8 @@ export class OpenDocument extends SessionRecord<
   protected get draftKind(): string {
     return draftKind(this.setup);
   }
-  /** Undefined also for a copy. */
   get storedKey(): Key | undefined {
-    return isNewOrCopy(this.setup) ? undefined : openArgumentsOf(this.setup).key;
+    return storedKeyOf(this.setup);
   }
   versionStampOf = versionStampOf;
   override get sourceId(): string | undefined {

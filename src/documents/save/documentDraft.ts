@@ -1,6 +1,7 @@
 import { formatCurrentTime } from '@/core/days';
 import type { SifType } from '@/core/documentKinds';
 import { toJson } from '@/core/json';
+import type { Key } from '@/core/keys';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import type { AnyDocumentHeader, AnyDocumentLine, FooterItem } from '@/core/records/documents';
 import { translate } from '@/core/translate';
@@ -21,14 +22,16 @@ export function openArgumentsOf({ type, turu, mode, isCopy, openedRow, screenPar
   return { key, sifType: type, sifTur: turu, ...(isCopy && { copy_mode: true }) };
 }
 
+/** Returns the key of the stored document that is being edited. Undefined for a new one or a copy. */
+export const storedKeyOf = (setup: DocumentSetup): Key | undefined =>
+  isNewOrCopy(setup) ? undefined : openArgumentsOf(setup).key;
+
 /**
  * Returns the name under which the device stores drafts. New documents of the same kind share it, changes to a stored
  * document have their own.
  */
 export const draftKind = (setup: DocumentSetup): string =>
-  [setup.type, setup.turu, setup.isCashInvoice, isNewOrCopy(setup) ? '' : openArgumentsOf(setup).key].join(
-    ' ',
-  );
+  [setup.type, setup.turu, setup.isCashInvoice, storedKeyOf(setup) ?? ''].join(' ');
 
 /** Lines, discounts and costs of a document, and when it was added and changed. */
 interface DocumentContent {

@@ -15,6 +15,7 @@ import { lineName } from '@/framework/session/lineInfo';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import type { DocumentContext } from '../documentContext';
 import { branchField, hasRef, isNewOrCopy, sameRef, warehouseField } from '../documentSetup';
+import { storedKeyOf } from './documentDraft';
 import { printStoredDocument } from './printStoredDocument';
 
 /** What a save asks of the open record. Each function returns false if the save ends here; the user knows why. */
@@ -169,7 +170,7 @@ async function askForPayments(context: DocumentContext): Promise<Row | undefined
       fisDovizkuru: doc.dovizkuru,
     },
     isOwed,
-    isStored: !isNewOrCopy(setup),
+    storedKey: storedKeyOf(setup),
     params: doc,
     session,
     entered: context.enteredPayments,
