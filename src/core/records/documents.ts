@@ -56,7 +56,7 @@ export interface FooterItem {
   _key_kalemturu: Linked;
   /** Percentage. */
   oran: Decimal;
-  /** Amount in its own currency. */
+  /** What it comes to, in the main currency. */
   tutar: Decimal;
   /** VAT rate, in percent. */
   kdv: Decimal;

@@ -8,6 +8,7 @@ import { confirmRemoval } from '@/framework/appServices';
 import { AddLineButton } from '@/framework/form/LineTab';
 import { cardColumns, useCardDesign } from '@/framework/form/lineCards';
 import { chooseLineAction } from '@/framework/form/lineMenu';
+import { currencyInForm } from '@/framework/records/amountCurrency';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import { useSession } from '@/framework/session/useSession';
@@ -33,8 +34,11 @@ export function FootersTab({ document }: { document: OpenDocument }) {
   const { session, context, footersLocked } = document;
   const { footers } = useSession(session);
   const open = (item?: Partial<FooterItem>) => navigation.push('Scf2201Altlar', { document, item });
-  const { types, titles } = cardColumns(document.pages.find(page => page.tagname === 'm_altlar')!);
+  const { types, titles, fieldNames } = cardColumns(
+    document.pages.find(page => page.tagname === 'm_altlar')!,
+  );
   const columns = {
+    fieldNames,
     types: { ...types, turu: 'text' },
     titles: { ...titles, '_key_kalemturu.aciklama': 'Kart Adı' },
   };
@@ -78,6 +82,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
                 design={design}
                 row={withTypeInWords(item)}
                 types={columns.types}
+                currencyOf={name => currencyInForm(fieldNames[name] ?? '', item, session.document)}
                 isFormLine
               />
             </Pressable>

@@ -68,8 +68,9 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   const { lines, pendingCalls } = useSession(document.session);
   const marked = useObservable(document.highlightedLine);
   const seesAmounts = maySeeAmounts(setup);
-  const { types, titles } = lineCardColumns(document.linesPage!);
+  const { types, titles, fieldNames } = lineCardColumns(document.linesPage!);
   const columns = {
+    fieldNames,
     types: { ...types, satirtutari: 'numeric' },
     titles: { ...titles, satirtutari: 'Satır Tutarı' },
   };

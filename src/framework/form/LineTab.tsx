@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { appServices, confirmRemoval } from '@/framework/appServices';
-import { currencySymbolOf } from '@/framework/records/amountCurrency';
+import { currencyInForm } from '@/framework/records/amountCurrency';
 import { titleOfRow } from '@/framework/rows/cellText';
 import { defaultDetailDesign, type RowDesign } from '@/framework/rows/rowDesign';
 import { MoreButton } from '@/ui/buttons/MoreButton';
@@ -38,7 +38,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
   const lines = useObservable(form.lineList(tab.linesField).observableLines);
   const viewOnly = useObservable(form.isReadOnly);
   const columns = cardColumns(page, tab.choiceTexts);
-  const { types } = columns;
+  const { types, fieldNames } = columns;
   const [design, openDesigner] = useCardDesign(
     form,
     form.def.code + tab.linesField,
@@ -48,7 +48,6 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
   const locked = viewOnly || form.linesLocked;
   // Of lines that only the server's template knows no removal would be sent.
   const mayRemove = !locked && !!form.linesTab(tab.linesField);
-  const fieldnames = Object.fromEntries(page.alanlar.map(field => [cardFieldName(field), field.fieldname]));
   const title = lineTitle(page.pagename);
   const hiddenNames = form.hiddenLineFields(tab.linesField);
   const hiddenAsEmpty = Object.fromEntries(hiddenNames.map(name => [name, '']));
@@ -120,7 +119,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
                 design={design}
                 row={toCardValues(line.values)}
                 types={types}
-                currencyOf={name => currencySymbolOf(fieldnames[name] ?? '', line.values)}
+                currencyOf={name => currencyInForm(fieldNames[name] ?? '', line.values, form.values)}
                 isFormLine
               />
             </Pressable>

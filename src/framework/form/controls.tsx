@@ -7,7 +7,7 @@ import { keyOf } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { currencySymbolOf, isAmountField } from '@/framework/records/amountCurrency';
+import { isAmountField } from '@/framework/records/amountCurrency';
 import { NuvAccordion } from '@/ui/accordion/NuvAccordion';
 import { finishEditing } from '@/ui/fields/editing';
 import type { FieldAction, FieldProps } from '@/ui/fields/Field';
@@ -119,7 +119,7 @@ function NumberControl({ field, ...p }: ControlProps) {
   return (
     <Input
       {...p}
-      unit={currencySymbolOf(field.fieldname, p.form.values)}
+      unit={field.unit}
       isMoney={isAmountField(valueName(field.fieldname))}
       {...decimalsOfField(field)}
       limit={Number(field.limit) || undefined}

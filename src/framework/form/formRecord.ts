@@ -4,7 +4,7 @@ import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
 import type { UserDefaults, UserSettings } from '@/framework/appServices';
-import { currencySymbolOf } from '@/framework/records/amountCurrency';
+import { currencyInForm } from '@/framework/records/amountCurrency';
 import { isSameValue } from '@/framework/sending/compare';
 import { type Conflict, findConflicts, joinGroups, mergeSelections } from '@/framework/sending/merge';
 import { formatValue } from './formConfirmation';
@@ -34,6 +34,8 @@ export interface FormModelOptions {
   /** Name of the screen template. */
   templateName?: string;
   parentForm?: FormModel;
+  /** The record that a line belongs to, if that is open without a form. */
+  surroundingRecord?: Values;
   pages: Page[];
   /** Values that a new line takes over from the one before. */
   carriedValues?: Values;
@@ -443,7 +445,7 @@ export abstract class FormRecord extends FormView implements Form {
       .filter(field => isIncluded(valueName(field.fieldname)))
       .map(field => ({
         text: formatValue(field, v[valueName(field.fieldname)]),
-        currency: currencySymbolOf(field.fieldname, v),
+        currency: this.currencyBeside(field.fieldname, v),
       }));
     // Leaves out the currency's own field where an amount such as "3 000 €" has it.
     const isCurrencyOfAmount = (text: string) =>
@@ -451,6 +453,11 @@ export abstract class FormRecord extends FormView implements Form {
     return texts
       .filter(({ text }) => text && !isCurrencyOfAmount(text))
       .map(({ text, currency }) => `${text} ${currency}`.trim());
+  }
+
+  /** `record`: the one with the amount, if not this form's. */
+  currencyBeside(fieldName: string, record: Values = this.values): string {
+    return currencyInForm(fieldName, record, this.parentForm?.values ?? this.options.surroundingRecord);
   }
 
   /** Whether the user has set the value, or it follows from something that he has done. */

@@ -43,6 +43,8 @@ export interface DisplayedPage {
 export abstract class FormView {
   abstract readonly def: FormBase;
   abstract readonly hasRight: LiveForm['hasRight'];
+  /** Returns what to show beside a field's amount: "$", "TL", or "" where the currency is clear. */
+  abstract currencyBeside(fieldName: string): string;
   readonly values: Values = {};
   readonly shownPages = new Observable<readonly DisplayedPage[]>([]);
   readonly isReadOnly: Observable<boolean>;
@@ -138,14 +140,19 @@ export abstract class FormView {
     const wasFree = old.field !== field.template && !old.field.readonly;
     const locked =
       viewOnly || this.isFieldLocked(field, state) || (!wasFree && this.isDateLocked(field.template));
+    const unit = this.currencyBeside(field.template.fieldname);
     const sameLook =
-      isSameFieldValue(field.state, state) && old.field.readonly === locked && old.field !== field.template;
+      isSameFieldValue(field.state, state) &&
+      old.field.readonly === locked &&
+      old.field.unit === unit &&
+      old.field !== field.template;
     if (sameLook && old.value === value) return;
     field.state = state;
     const next = sameLook
       ? old.field
       : {
           ...withState(field.template, state),
+          unit,
           readonly: locked,
           isscreeenreadonly: viewOnly,
           // A locked field can't be required.

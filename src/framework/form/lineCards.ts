@@ -13,6 +13,8 @@ import type { LinesTab } from './types';
 export interface CardColumns {
   titles: Record<string, string>;
   types: FieldTypeMap;
+  /** The template's names with their tables: "scf_fatura_alti.tutar" for `tutar`. */
+  fieldNames: Record<string, string>;
 }
 
 /** Returns how a card's layout names a field. A lookup shows a field of its record, as in "_key_sis_doviz.adi". */
@@ -22,8 +24,8 @@ export const cardFieldName = (field: FieldDefinition): string =>
     : valueName(field.fieldname);
 
 /**
- * Returns titles and types of the fields that the cards of a page of lines can show, by the names that a card's layout
- * uses. `choiceTexts`: other texts for choices, by field and key.
+ * Returns the fields that the cards of a page of lines can show, by the names that a card's layout uses. `choiceTexts`:
+ * other texts for choices, by field and key.
  */
 export function cardColumns(page: Page, choiceTexts: LinesTab['choiceTexts'] = {}): CardColumns {
   const types: FieldTypeMap = {};
@@ -37,6 +39,7 @@ export function cardColumns(page: Page, choiceTexts: LinesTab['choiceTexts'] = {
   return {
     types,
     titles: Object.fromEntries(page.alanlar.map(one => [cardFieldName(one), one.title ?? ''])),
+    fieldNames: Object.fromEntries(page.alanlar.map(one => [cardFieldName(one), one.fieldname])),
   };
 }
 

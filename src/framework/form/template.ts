@@ -37,6 +37,8 @@ export interface FieldDefinition extends Partial<Omit<NumberSeries, 'table_name'
   views?: boolean;
   /** How many decimals a number takes at most. */
   precision?: number | string;
+  /** Shown behind the number, such as "$". The form sets it. */
+  unit?: string;
   /** The longest text or number that can be typed. */
   maxlen?: number | string;
   /** The same, and counts more than `maxlen`. */

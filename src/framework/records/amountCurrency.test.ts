@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { cellText } from '@/framework/rows/cellText';
 import { parseCell } from '@/framework/rows/rowDesign';
-import { currencySymbolOf } from './amountCurrency';
+import { currencyInForm, currencySymbolOf } from './amountCurrency';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
 beforeEach(() => {
@@ -33,6 +33,15 @@ test.each<[string, string, object, string]>([
   ['… in its list', 'miy_firsat_listele.tutar', { _key_sis_doviz: DOLLAR, doviz: 'USD' }, '$'],
   ['a currency without a sign', 'bcs_bankahesabi_listele.bakiye', { dovizadi: 'GBP' }, 'GBP'],
 ])('%s', (_, amount, row, expected) => expect(currencySymbolOf(amount, row)).toBe(expected));
+
+const IN_DOLLARS = { _key_sis_doviz: { _key: DOLLAR, adi: 'USD' } };
+test.each<[string, string, object, string]>([
+  ['what a dollar line comes to in lira', 'scf_carihesap_fisi_kalemi.yerelborc', IN_DOLLARS, 'TL'],
+  ['its dollars', 'scf_carihesap_fisi_kalemi.borc', IN_DOLLARS, '$'],
+  ['the tax of a guest’s dollars', 'ote_folyoislem.kdvtutari', IN_DOLLARS, 'TL'],
+  ['a line in lira', 'scf_carihesap_fisi_kalemi.yerelborc', { _key_sis_doviz: LIRA }, ''],
+  ['an amount whose currency isn’t known', 'scf_carihesap_fisi_kalemi.masraf', IN_DOLLARS, ''],
+])('in a form: %s', (_, amount, record, expected) => expect(currencyInForm(amount, record)).toBe(expected));
 
 test('a cell that names its currency doesn’t say it twice', () => {
   const shown = (words: string) =>

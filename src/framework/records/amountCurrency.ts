@@ -32,6 +32,14 @@ const currencyNameIn = (row: Values, currencyField: string): unknown =>
   data.dovizKurList.find(one => sameKey(one._key, keyOf(row[currencyField])))?.adi ??
   (currencyField === '_key_sis_doviz' ? (row.doviz ?? row.dovizturu ?? row.dovizadi) : undefined);
 
+/** Returns the name of a row's currency if that is a foreign one. "" if it is the main one, or not known. */
+function foreignCurrencyIn(row: Values, currencyField: string): string {
+  const key = keyOf(row[currencyField]);
+  if (hasKey(key) && sameKey(key, data.anadovizkey)) return '';
+  const name = currencyNameIn(row, currencyField);
+  return name && name !== data.anadovizadi ? String(name) : '';
+}
+
 /**
  * Returns the name of an amount's foreign currency, such as "USD". "" if the amount is in the main currency, or its
  * currency isn't known. `amountField`: table and field, such as "scf_kasaislemleri.borc". Converts nothing and asks no
@@ -39,10 +47,7 @@ const currencyNameIn = (row: Values, currencyField: string): unknown =>
  */
 export function foreignCurrencyOf(amountField: string, row: Values): string {
   const currency = CURRENCY_FIELDS.find(([amounts]) => amounts.test(amountField))?.[1];
-  if (!currency || (hasKey(keyOf(row[currency])) && sameKey(keyOf(row[currency]), data.anadovizkey)))
-    return '';
-  const name = currencyNameIn(row, currency);
-  return name && name !== data.anadovizadi ? String(name) : '';
+  return currency ? foreignCurrencyIn(row, currency) : '';
 }
 
 /**
@@ -53,6 +58,26 @@ export const currencySymbolOf = (amountField: string, row: Values): string =>
   DOCUMENT_TOTALS.test(amountField)
     ? String(currencyNameIn(row, '_key_sis_doviz') ?? '')
     : zxcommon.getDovizSymbol(foreignCurrencyOf(amountField, row));
+
+/** Fields of forms with amounts in the main currency, whatever currency the record has. */
+const MAIN_CURRENCY_AMOUNTS = [
+  /\.(yerel(borc|alacak|tutar|birimfiyati)|sontutaryerel)$/,
+  /^scf_\w+_kalemi\.(indirim|kdv|kdvtevkifat)?tutari$/,
+  /^scf_\w+_alti\.tutar$/,
+  /^ote_(folyoislem\.kdvtutari|rezervasyonkarti\.toplamodafiyatidvz)$/,
+];
+
+/**
+ * Returns what to show beside an amount in a form or on the card of a line: as `currencySymbolOf`, but also names the
+ * main currency where the user expects another one. That is so if the record, or the `surrounding` one that it is a
+ * line of, has a foreign currency: "1 600,00 TL" in an invoice in dollars.
+ */
+export function currencyInForm(amountField: string, record: Values, surrounding: Values = {}): string {
+  const isForeign = [record, surrounding].some(one => foreignCurrencyIn(one, '_key_sis_doviz'));
+  return isForeign && MAIN_CURRENCY_AMOUNTS.some(amounts => amounts.test(amountField))
+    ? data.anadovizadi
+    : currencySymbolOf(amountField, record);
+}
 
 const AMOUNT_FIELDS = /\.((borc|alacak)(_cari)?|net|\w*tutar\w*)$/;
 

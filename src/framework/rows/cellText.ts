@@ -138,7 +138,7 @@ export function cellText(
     const currency =
       type === 'numeric' && !toBigOrZero(value).eq(0) && !hasCurrencyField && currencyOf?.(label);
     const kind = item.numeric?.[`numericPicker${slot}`] ?? 'para';
-    // With a foreign currency beside it the amount can't be in the company's own, whatever the design says.
+    // The currency beside the amount takes the place of the sign that the design would add.
     const amountKind = currency && kind === 'yerelpara' ? 'para' : kind;
     const isPrice = type === 'numeric' && PRICE_FIELD.test(label) && amountKind.endsWith('para');
     const text = isPrice

@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import type { CardColumns } from '@/framework/form/lineCards';
+import { currencyInForm } from '@/framework/records/amountCurrency';
 import { cellText } from '@/framework/rows/cellText';
 import type { FieldTypeMap } from '@/framework/rows/listFields';
 import type { RowDesign } from '@/framework/rows/rowDesign';
@@ -18,7 +19,7 @@ import { useSession } from './useSession';
 interface Props {
   session: EditingSession;
   design: RowDesign;
-  /** Types and titles of the fields in the design. */
+  /** The fields that the design can show. */
   fields: CardColumns;
   highlightedLine?: LineId;
   /** Lots are chosen at delivery, so none are missing yet. */
@@ -33,7 +34,7 @@ interface Props {
 export function SessionLines({
   session,
   design,
-  fields: { types, titles },
+  fields: { types, titles, fieldNames },
   highlightedLine,
   isOrder,
   toCardRow,
@@ -48,11 +49,14 @@ export function SessionLines({
         .filter(({ id }) => !linesBeingReplaced?.includes(id)),
     [lineIds, lines, linesBeingReplaced],
   );
+  const currenciesIn = (line: Row) => (name: string) =>
+    currencyInForm(fieldNames[name] ?? '', line, session.document);
   const shownTitles = columnTitles(design, name => translate._(titles[name] ?? ''));
   const columns = useTableColumns({
     design,
     rows: lines,
-    textOf: (item, line) => cellText(item, toCardRow(line), types, { isFormLine: true }),
+    textOf: (item, line) =>
+      cellText(item, toCardRow(line), types, { isFormLine: true, currencyOf: currenciesIn(line) }),
     titles: shownTitles,
     widthTaken: WIDTH_BESIDE_LINE + TRACKING,
   });
@@ -79,6 +83,7 @@ export function SessionLines({
             tracking={trackingBadge(line, isOrder)}
             design={design}
             types={types}
+            currencyOf={currenciesIn(line)}
             columns={columns}
             isHighlighted={id === highlightedLine}
             onPress={() => onPress(id)}
@@ -104,6 +109,7 @@ interface RowProps {
   tracking: ReturnType<typeof trackingBadge>;
   design: RowDesign;
   types: FieldTypeMap;
+  currencyOf: (column: string) => string;
   columns?: readonly number[];
   isHighlighted: boolean;
   onPress: () => void;
@@ -111,7 +117,18 @@ interface RowProps {
 }
 
 /** One line, with a button that opens its menu. */
-function LineRow({ name, row, tracking, design, types, columns, isHighlighted, onPress, onMenu }: RowProps) {
+function LineRow({
+  name,
+  row,
+  tracking,
+  design,
+  types,
+  currencyOf,
+  columns,
+  isHighlighted,
+  onPress,
+  onMenu,
+}: RowProps) {
   // A table keeps the place free in all rows, so that its columns are straight.
   const hasTrackingPlace = Boolean(tracking || columns);
   return (
@@ -130,6 +147,7 @@ function LineRow({ name, row, tracking, design, types, columns, isHighlighted, o
             design={design}
             row={row}
             types={types}
+            currencyOf={currencyOf}
             isFormLine
           />
         </View>

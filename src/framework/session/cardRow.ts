@@ -30,7 +30,7 @@ export function toCardRow(line: Row): Row {
 }
 
 /**
- * Returns types and titles, by column name, of all columns that a line's card can show. `page`: the form's page with
+ * Returns all columns that a line's card can show. `page`: the form's page with
  * the lines. Fields that products and services name differently share a column: both codes are `kod`.
  */
 export function lineCardColumns(page: Page): CardColumns {
@@ -38,6 +38,6 @@ export function lineCardColumns(page: Page): CardColumns {
     const fieldname = COLUMN_OF_FIELD[valueName(field.fieldname)];
     return fieldname ? { fieldname, title: field.title, widgettype: 'text' } : field;
   });
-  const { types, titles } = cardColumns({ ...page, alanlar });
-  return { types, titles: { aciklama: 'Açıklama', ...titles } };
+  const columns = cardColumns({ ...page, alanlar });
+  return { ...columns, titles: { aciklama: 'Açıklama', ...columns.titles } };
 }

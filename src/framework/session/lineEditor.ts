@@ -122,7 +122,12 @@ export class LineEditor {
     };
     this.form = new FormModel(
       formBase,
-      { mode: isReadOnly ? 'View' : 'Modify', record: this.valuesOf(names), pages },
+      {
+        mode: isReadOnly ? 'View' : 'Modify',
+        record: this.valuesOf(names),
+        surroundingRecord: record.session.document,
+        pages,
+      },
       appServices.userSettings(),
       model => servicesForForm(appServices, model),
     );

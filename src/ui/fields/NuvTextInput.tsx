@@ -14,6 +14,7 @@ import {
   type KeyboardTypeOptions,
   Platform,
   StyleSheet,
+  Text,
   TextInput,
   type TextInputProps,
   View,
@@ -175,7 +176,7 @@ export interface NuvNumberInputProps
   extends FieldProps<string | number | null | undefined, string | null>,
     CommonProps,
     Omit<NumberRules, 'decimalMark'> {
-  /** Shown behind the number if it can't be edited, such as "$". */
+  /** Shown behind the number, such as "$". */
   unit?: string;
   maxLength?: number;
   /**
@@ -504,6 +505,7 @@ function EditableText(p: BodyProps) {
           style={[styles.input, multiline ? styles.note : OUT_OF_LAYOUT]}
         />
       </View>
+      {p.unit ? <Text style={styles.unit}>{p.unit}</Text> : null}
     </FieldShell>
   );
 }
@@ -532,5 +534,6 @@ const styles = StyleSheet.create({
     outlineWidth: 0,
     outlineStyle: 'solid',
   },
+  unit: { paddingRight: 12, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTTEXT },
   note: { minHeight: 96, paddingTop: 12, textAlignVertical: 'top' },
 });
