@@ -181,9 +181,8 @@ async function openStocktake({ isQuick = true } = {}) {
     // It asks for a lot by itself.
     get mode() {
       const { barcode } = expectedNumbers.requested.get() ?? {};
-      const defaultQuantity = () => expectedNumbers.requestedQuantity;
       const entryFields = { barcode, quick: isQuick };
-      return barcode ? { ...LOT, defaultQuantity, entryFields } : { ...BARCODE_MODE, entryFields };
+      return barcode ? { ...LOT, entryFields } : { ...BARCODE_MODE, entryFields };
     },
     otherMode: isQuick ? SERIAL : undefined,
     pick(code, selectedMiktar) {

@@ -203,7 +203,6 @@ const stocktakes: ReleaseCase[] = [
       stocktake.scans.add('multi_serial', {
         no: 'PEY-3',
         turu: by,
-        miktar: stocktake.expectedNumbers.requestedQuantity,
         barcode,
       });
       for (const { no, miktar } of stocktake.collectedCodes.get())

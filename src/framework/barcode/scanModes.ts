@@ -21,8 +21,6 @@ export interface ScanMode {
    * one the code stands for all that has no lot yet. `typed`: no field. Undefined: not at all.
    */
   quantity?: 'field' | 'rest' | 'typed';
-  /** Returns the quantity of a code for which none is entered. Asked when the code is read, as it can have just changed. */
-  defaultQuantity?: () => string | undefined;
   /** Its codes are serials or lots, although `turu` doesn't say so. */
   readsSerialsOrLots?: boolean;
   /** Its codes are product codes, which can have one or two digits. */
@@ -87,8 +85,7 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
 
 /**
  * Returns the entry of a read or typed code; the caller adds it to the scan queue. Undefined if the text is blank. It only
- * has a quantity if somebody gave it one, as `quantity`, or if the mode has a default. `definitionKey`: the company's own
- * barcode definition.
+ * has a quantity if somebody gave it one. `definitionKey`: the company's own barcode definition.
  */
 export function createScanEntry(
   mode: ScanMode,
@@ -99,12 +96,10 @@ export function createScanEntry(
   const no = text.trim();
   if (!no) return undefined;
   const enteredQuantity = (mode.quantity && quantity) || undefined;
-  const defaultQuantity = enteredQuantity ? undefined : mode.defaultQuantity?.();
   return {
     ...mode.entryFields,
     no,
     ...(enteredQuantity && { miktar: enteredQuantity }),
-    ...(defaultQuantity && { miktar: defaultQuantity, hasDefaultQuantity: true }),
     ...(mode.turu && { turu: mode.turu }),
     ...(definitionKey && { kareBarkod: definitionKey }),
   };

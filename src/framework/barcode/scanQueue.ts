@@ -19,8 +19,6 @@ export interface ScanEntry {
   no?: string;
   /** The quantity, as text, if somebody gave it one. Who stores the code decides what it counts otherwise. */
   miktar?: string;
-  /** `miktar` is the default of the mode: nobody has entered it for this code. */
-  hasDefaultQuantity?: boolean;
   /** Set if this entry changes the quantity of a code that was stored before. */
   corrects?: ScanLogEntry;
   /**
@@ -802,9 +800,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
           : { ...typed, scanId: id, previousQuantity: typed.previousQuantity ?? amount },
       );
     }
-    const { corrects, miktar, listed, hasDefaultQuantity } = scan.entry;
-    const typedQuantity = (hasDefaultQuantity ? undefined : miktar) ?? logEntry?.typedForLabel;
-    const typedBefore = logEntry?.perLabel && !corrects && !listed ? typedQuantity : undefined;
+    const { corrects, miktar = logEntry?.typedForLabel, listed } = scan.entry;
+    const typedBefore = logEntry?.perLabel && !corrects && !listed ? miktar : undefined;
     this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant ?? typedBefore, {
       isTyped: true,
       sendsFirst: true,

@@ -78,7 +78,6 @@ export function ScanTab({
   useObservable(stocktake.scans.codes);
   const numberMode = {
     ...createNumberMode(isLot),
-    defaultQuantity: isLot ? () => stocktake.expectedNumbers.requestedQuantity : undefined,
     entryFields: { barcode: requestedNumber?.barcode, quick: isQuick },
     // In place of a requested serial he can scan another product.
     ...(requestedNumber && { quantity: 'typed' as const }),

@@ -117,11 +117,12 @@ export class CodeCounter {
    * Counts a code on the server, or what is left of it after a failed try, and returns its job. `reason` is set if it
    * isn't counted, a text that the caller shows: the server doesn't know the code, its serial or lot has to be scanned
    * (`by`), or there was no answer. `shown` is set if the user has to confirm the quantity first. If the app was closed
-   * while it was being sent, first looks whether it is counted. The code stays in the scan queue.
+   * while it was being sent, first looks whether it is counted. The code stays in the scan queue. `readAs`: see `countAs`; it
+   * only matters for the first try.
    */
-  count(codeKind: string, entry: ScanEntry): Promise<CountingJob> {
+  count(codeKind: string, entry: ScanEntry, readAs = entry): Promise<CountingJob> {
     const failedJob = this.jobs.get(entry);
-    if (!failedJob) return this.sendRequests(entry, this.createJob(codeKind, entry));
+    if (!failedJob) return this.sendRequests(entry, this.createJob(codeKind, readAs));
     const job = createRetry(failedJob, { wasInterrupted: this.interruptedCodes.has(entry) });
     this.jobs.set(entry, job);
     return this.sendRequests(entry, job);

@@ -1,6 +1,6 @@
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
-import type { ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
+import type { QueuedCode, ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import type { CountingJob, Tracking } from './countingJob';
 
 /**
@@ -33,12 +33,6 @@ export class ExpectedNumbers {
 
   constructor(private readonly scans: ScanQueue) {}
 
-  /** The quantity that the requested lot gets, in the main unit. Undefined if none is requested, or it isn't known. */
-  get requestedQuantity(): string | undefined {
-    const requested = this.requested.get();
-    return requested && this.quantityOf(requested);
-  }
-
   /**
    * Returns how much an expected lot counts, in the main unit: the quantity scanned with the product's barcode, 12 for
    * a box of 12. If the user has typed a quantity for that barcode since, so many of them: 36 for 3 boxes. That counts
@@ -51,6 +45,12 @@ export class ExpectedNumbers {
     if (!amount || !typed) return amount;
     const scannedQuantity = toBigOrZero(miktar ?? entry!.miktar ?? '1');
     return toBigOrZero(amount).times(toBigOrZero(typed)).div(scannedQuantity).toFixed();
+  }
+
+  /** Returns the entry of a code as the expected serial or lot. Without a quantity of its own a lot gets `quantityOf`. */
+  entryOf(expected: ExpectedNumber, entry: ScanEntry): ScanEntry {
+    const miktar = entry.miktar ?? this.quantityOf(expected);
+    return { ...entry, turu: expected.by, miktar, barcode: expected.barcode };
   }
 
   /**
@@ -96,17 +96,12 @@ export class ExpectedNumbers {
   }
 
   /**
-   * Takes over the expected serial or lot of a draft, undefined if it has none. Calls `restoreCodes`, which has to put
-   * the draft's codes into the queue. With `isRequested` the barcode bar asks for the number at once.
+   * Takes over the expected serial or lot of a draft, undefined if it has none. `codes`: those of the draft, which the caller
+   * puts into the queue next. If none of them waits, the barcode bar asks for the number at once.
    */
-  restore(
-    expected: ExpectedNumber | undefined,
-    { restoreCodes, isRequested }: { restoreCodes: () => void; isRequested: boolean },
-  ): void {
+  restore(stored: ExpectedNumber | undefined, codes: readonly Pick<QueuedCode, 'id' | 'state'>[]): void {
+    const expected = stored && { ...stored, barcode: codes[stored.barcode]?.id ?? 0 };
     this.forQueuedCode = expected;
-    restoreCodes();
-    // Changed in place: the first code may already be on its way, and has this object.
-    if (expected) expected.barcode = this.scans.codes.get()[expected.barcode]?.id ?? 0;
-    if (isRequested) this.requested.set(expected);
+    if (codes.every(({ state }) => state === 'failed')) this.requested.set(expected);
   }
 }

@@ -1,6 +1,5 @@
 import { sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import { createScanEntry, DEFAULT_MODES } from '@/framework/barcode/scanModes';
 import { describeCode, type ScanEntry } from '@/framework/barcode/scanQueue';
 import { answeringNumbers, scanOf } from '@/framework/barcode/testing';
 import * as network from '@/platform/network';
@@ -208,12 +207,11 @@ test.each([
   async (_, no, wanted) => {
     const { count: stocktake, scan } = open();
     await scan({ no });
-    expect([
-      stocktake.expectedNumbers.requested.get()?.by,
-      stocktake.expectedNumbers.requestedQuantity,
-    ]).toEqual(['L', wanted]);
+    const requested = stocktake.expectedNumbers.requested.get()!;
+    const quantity = () => stocktake.expectedNumbers.quantityOf(requested);
+    expect([requested.by, quantity()]).toEqual(['L', wanted]);
     stocktake.scans.typeQuantity('7');
-    expect(stocktake.expectedNumbers.requestedQuantity).toBe(String(Number(wanted) * 7));
+    expect(quantity()).toBe(String(Number(wanted) * 7));
   },
 );
 
@@ -242,8 +240,7 @@ test.each<
     await scan({ no, ...(before && { miktar: before }) });
     if (between) stocktake.scans.setLastQuantity(between);
     const { by: turu, barcode } = stocktake.expectedNumbers.requested.get()!;
-    const miktar = stocktake.expectedNumbers.requestedQuantity;
-    await answeringNumbers(answer, scan({ no: 'P-1', turu, barcode, miktar, hasDefaultQuantity: true }));
+    await answeringNumbers(answer, scan({ no: 'P-1', turu, barcode }));
     if (behind) stocktake.scans.setLastQuantity(behind);
     await answeringNumbers(answer, stocktake.scans.waitUntilSent());
     expect(
@@ -285,12 +282,7 @@ test.each<[isTypedFirst: boolean, typed: string | undefined, counted: string, wa
     await scan({ no: '20 cheese' });
     const { barcode } = stocktake.expectedNumbers.requested.get()!;
     if (typed) stocktake.scans.setLastQuantity(typed);
-    const lotMode = {
-      ...DEFAULT_MODES.find(({ turu }) => turu === 'L')!,
-      defaultQuantity: () => stocktake.expectedNumbers.requestedQuantity,
-      entryFields: { barcode },
-    };
-    stocktake.scans.add(lotMode.codeKind, createScanEntry(lotMode, 'piece', '')!);
+    stocktake.scans.add('multi_serial', { no: 'piece', turu: 'L', barcode });
     await stocktake.scans.waitUntilSent();
     expect(sent.at(-1)).toMatchObject(['ekle', { sayimmiktari: counted }]);
     expect(stocktake.scans.failedCodes.map(describeCode)).toEqual([waiting]);
@@ -721,10 +713,8 @@ test('numbers that were awaited when the app was closed are awaited at the next 
   await leave(second);
 
   const { count: stocktake } = await visit();
-  expect([
-    stocktake.expectedNumbers.requested.get()?.by,
-    stocktake.expectedNumbers.requestedQuantity,
-  ]).toEqual(['L', '24']);
+  const requested = stocktake.expectedNumbers.requested.get()!;
+  expect([requested.by, stocktake.expectedNumbers.quantityOf(requested)]).toEqual(['L', '24']);
   stocktake.scans.remove(stocktake.scans.failedCodes[0]!.id);
   await jest.advanceTimersByTimeAsync(1000);
 });
@@ -739,8 +729,6 @@ test('a lot that waited when the app was closed still belongs to its label at th
     no: 'P-1',
     turu,
     barcode,
-    miktar: '3.12',
-    hasDefaultQuantity: true,
   });
   closed.count.close();
   await jest.advanceTimersByTimeAsync(1000);

@@ -179,15 +179,15 @@ export class OpenStocktake {
     const restoredProducts = shown.map(product => ({ ...product, id: nextTimestamp() }));
     this.scans.lastScanId ||= restoredProducts[0]?.id ?? 0;
     this.productsToConfirm.set([...this.productsToConfirm.get(), ...restoredProducts]);
-    const codes = scans.map(({ job, ...code }) => {
+    const codes = scans.map(({ job, id = nextTimestamp(), ...code }) => {
+      // Earlier versions stored what was due of a lot with its code.
+      if (code.entry.hasDefaultQuantity) code.entry.miktar = undefined;
       if (job) this.codeCounter.restoreJob(code.entry, job, { wasSending: code.state === 'sending' });
-      return code;
+      return { ...code, id };
     });
     const waitingCodes = codes.filter(({ state }) => state !== 'failed');
-    this.expectedNumbers.restore(numbered, {
-      restoreCodes: () => this.scans.restore(codes),
-      isRequested: !waitingCodes.length,
-    });
+    this.expectedNumbers.restore(numbered, codes);
+    this.scans.restore(codes);
     this.saveDraft();
     return waitingCodes.length + shown.length;
   }
@@ -306,37 +306,37 @@ export class OpenStocktake {
     codeId: number,
     possibleNumber: ExpectedNumber | undefined,
   ): Promise<CountedCode> {
-    const job = await this.codeCounter.count(codeKind, entry);
+    const asNumber = possibleNumber && this.expectedNumbers.entryOf(possibleNumber, entry);
+    // The bar has asked for a number, but it can be that of another product by now.
+    const isNumber = asNumber && entry.barcode && entry.turu === asNumber.turu;
+    const readAs = isNumber ? asNumber : entry;
+    const job = await this.codeCounter.count(codeKind, entry, readAs);
     if (entry.barcode && job.reason === NUMBER_NOT_FOUND) {
       // The user had no serial or lot at hand, and has scanned another product. What was due of the lot isn't for that.
-      const { barcode, hasDefaultQuantity } = entry;
-      const miktar = hasDefaultQuantity ? this.expectedNumbers.quantityOfOtherProduct(barcode) : entry.miktar;
-      const asBarcode = { ...entry, turu: undefined, miktar };
+      const number = entry.miktar ? undefined : this.expectedNumbers.quantityOfOtherProduct(readAs.barcode);
+      const asBarcode = { ...entry, turu: undefined, miktar: entry.miktar ?? number };
       const productJob = await this.codeCounter.countAs(BARCODE_MODE.codeKind, asBarcode, entry);
       if (productJob.stock) {
-        if (hasDefaultQuantity && miktar) this.scans.forgetTypedQuantity(Number(barcode));
+        if (number) this.scans.forgetTypedQuantity(Number(readAs.barcode));
         // Changed in place: the queue and the draft know the code by this object.
-        Object.assign(entry, { miktar, hasDefaultQuantity: undefined });
+        entry.miktar = asBarcode.miktar;
         return this.withNextNumber(productJob, entry, codeId);
       }
     }
     const isUnknownBarcode = job.code && job.reason && !job.stock;
-    if (possibleNumber && isUnknownBarcode) {
-      const { by, barcode } = possibleNumber;
-      const asNumber = {
-        ...entry,
-        turu: by,
-        miktar: entry.miktar ?? this.expectedNumbers.quantityOf(possibleNumber),
-        barcode,
-      };
+    if (asNumber && isUnknownBarcode) {
       const numberJob = await this.codeCounter.countAs(codeKind, asNumber, entry);
       // Further serials of the product can follow, but only one lot.
       if (numberJob.reason !== NUMBER_NOT_FOUND)
-        return { job: numberJob, readAs: asNumber, nextNumber: by === 'S' ? possibleNumber : undefined };
+        return {
+          job: numberJob,
+          readAs: asNumber,
+          nextNumber: asNumber.turu === 'S' ? possibleNumber : undefined,
+        };
     }
     const isUnknownNumber = job.reason === NUMBER_NOT_FOUND && entry.turu && !entry.barcode;
     const reason = isUnknownNumber ? await this.explainUnknownNumber(entry) : job.reason;
-    return this.withNextNumber({ ...job, reason }, entry, codeId);
+    return this.withNextNumber({ ...job, reason }, readAs, codeId);
   }
 
   /** Returns why a serial or lot wasn't found: mostly it is the other of the two, which the server is asked for. */
