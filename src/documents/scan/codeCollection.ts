@@ -76,8 +76,7 @@ export class QuantityOfLastCode implements LastCode {
   }
 
   get lastCodeId(): unknown {
-    const rows = this.collected.get();
-    return this.last && rows.includes(this.last.row) ? this.last.id : rows[0];
+    return this.last?.id;
   }
 
   /** The uppermost row, which gets the number if the last code's is gone. */

@@ -36,7 +36,6 @@ const places = {
     });
     const typed = createQueuedQuantity(queue, {
       findProduct: () => ({
-        id: undefined,
         name: 'Mal',
         state: 'open',
         setQuantity: quantity => {

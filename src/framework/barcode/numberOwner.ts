@@ -107,7 +107,7 @@ export class NextQuantity {
 /** The code that an open record has read last, and its quantity. */
 export interface LastCode {
   readonly lastCodeState: NumberSituation['lastCode'];
-  /** Identifies the code that `setLastQuantity` changes. Undefined if there is none. */
+  /** Changes with each code that is read, and with goods that are picked from a list. */
   readonly lastCodeId: unknown;
   /** The product that the screen shows as the last one. */
   readonly lastScan?: { name: string };

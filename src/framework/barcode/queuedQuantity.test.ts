@@ -30,7 +30,6 @@ function hand() {
       const [goods] = all;
       return (
         goods && {
-          id: undefined,
           name: goods.no,
           state: 'inHand',
           setQuantity: many => {

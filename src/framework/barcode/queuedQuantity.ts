@@ -20,8 +20,6 @@ interface QueuedQuantity extends LastCode {
 
 /** A scanned product whose quantity can be typed, until it is dealt with. */
 export interface ProductInHand {
-  /** Id of the code that it began with. */
-  id: number | undefined;
   name: string;
   state: LastCode['lastCodeState'];
   /**
@@ -160,8 +158,7 @@ export function createQueuedQuantity(
       return findProduct()?.state ?? queue.lastCodeState;
     },
     get lastCodeId() {
-      if (isReading()) return queue.lastScanId;
-      return findRefusedCode() ?? findProduct()?.id ?? queue.lastCodeId;
+      return queue.lastCodeId;
     },
     get lastScan() {
       return findProduct() ?? queue.lastScan;

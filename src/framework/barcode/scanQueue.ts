@@ -207,8 +207,10 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   readonly typedQuantity = new Observable<TypedQuantity | undefined>(undefined);
   private typingTimer?: ReturnType<typeof setTimeout>;
   readonly labelQuantities = new LabelQuantities();
-  /** Id of the code that was read last; 0 if none was. */
+  /** Id of the code that was read last or, if that is dealt with, of what was stored of it later. 0 if none was read. */
   lastScanId = 0;
+  /** See `LastCode`. */
+  lastCodeId = 0;
   private sendingId?: number;
   private sending?: Promise<void>;
   private waitingForConnection?: Promise<void>;
@@ -230,11 +232,15 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /**
    * Call it when goods are in hand that don't go through this queue, such as from a list: they count as the code that is read
-   * now. Returns the id of that.
+   * now.
    */
-  noteGoodsWithoutCode(): number {
-    this.lastScanId = nextTimestamp();
-    return this.lastScanId;
+  noteGoodsWithoutCode(): void {
+    this.noteRead(nextTimestamp());
+  }
+
+  private noteRead(id: number): void {
+    this.lastScanId = id;
+    this.lastCodeId = id;
   }
 
   /**
@@ -259,7 +265,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
    */
   private append(scan: QueuedCode<Kind>): void {
     this.finishTyping();
-    if (scan.entry.behind === undefined) this.lastScanId = scan.id;
+    if (scan.entry.behind === undefined) this.noteRead(scan.id);
     this.codes.set([...this.codes.get(), scan]);
     this.startSending();
   }
@@ -482,12 +488,6 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     const isRemoved = lastScanId > 0 && !this.findCode(lastScanId) && !this.findLogEntry(lastScanId);
     if (isRemoved && lastScan?.of !== undefined) return 'removed';
     return lastScan?.amount === undefined || lastScan.of === undefined ? 'done' : 'open';
-  }
-
-  /** Id of the code whose quantity `setLastQuantity` changes. Undefined if there is none. */
-  get lastCodeId(): number | undefined {
-    const { lastScan } = this;
-    return lastScan?.scan ?? lastScan?.id;
   }
 
   /**

@@ -100,9 +100,14 @@ export class TypedNumbers {
     return this.options.last?.lastCodeId;
   }
 
-  /** Returns the number, unless another code has followed it since, also one that was picked from a list. */
-  private ifStillLast = <Number extends { codeId: unknown }>(number: Number | undefined) =>
-    number?.codeId === this.lastCodeId ? number : undefined;
+  /** Returns the number, unless another code has followed it since, or the last one can't have it any more. */
+  private ifStillLast<Number extends Pick<GivenNumber, 'owner' | 'codeId'>>(
+    number: Number | undefined,
+  ): Number | undefined {
+    const state = this.options.last?.lastCodeState;
+    const canCount = number?.owner === 'next' || state === 'open' || state === 'inHand';
+    return canCount && number?.codeId === this.lastCodeId ? number : undefined;
+  }
 
   /** The newest number that was given to a code. Undefined if another code has followed it. */
   get given(): GivenNumber | undefined {

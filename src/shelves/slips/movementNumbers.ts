@@ -53,12 +53,11 @@ export class MovementNumbers {
   private findProductInHand(): ProductInHand | undefined {
     const movement = this.input.pendingMovement.get();
     if (!movement) return undefined;
-    const { line, barcode = '', name, scan: id } = movement;
+    const { line, barcode = '', name } = movement;
     const canHaveLabel = canBeLabel(barcode) || (barcode && hasDocuments(this.input.header));
     // Behind its quantity, or with all shelves chosen, the next number can be that of the next scan.
     const isQuantityDue = movement.proposed && !this.input.areShelvesChosen;
     return {
-      id,
       name,
       state: !this.input.takesQuantity ? 'done' : isQuantityDue ? 'inHand' : 'open',
       setQuantity: (quantity, typed) => {

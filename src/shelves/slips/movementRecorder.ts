@@ -501,7 +501,7 @@ export class MovementRecorder {
     if (!rows.length) return this.refuseProduct(translate._(NOT_FOUND), id);
     this.shelves.noteProductInHand();
     this.numbers.noteProductInHand();
-    return (await this.startMovement(code, rows, kind, typed, id, picked)) || undefined;
+    return (await this.startMovement(code, rows, kind, typed, picked)) || undefined;
   }
 
   /** Returns the reason, after noting that this code's product was refused. Shows nothing. `id`: of the queued code. */
@@ -522,7 +522,7 @@ export class MovementRecorder {
 
   /**
    * Makes the product that a code was found for the pending movement, in the unit of its barcode. `typed`: the number
-   * typed before the code. `scan`: the queued code's id. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
+   * typed before the code. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
    * false, and changes nothing, if `picked` isn't the pending movement any more.
    */
   private async startMovement(
@@ -530,7 +530,6 @@ export class MovementRecorder {
     rows: readonly (ShelfSlipDocumentLine | ScannedShelfProduct)[],
     kind: CodeKind,
     typed: string | undefined,
-    scan: number,
     picked?: PendingMovement,
   ): Promise<boolean> {
     const withDocuments = hasDocuments(this.header);
@@ -544,7 +543,6 @@ export class MovementRecorder {
     const entered = pickedLine && !picked!.proposed ? picked!.amount : '';
     const scanned = await this.numbers.fetchScannedQuantity(line, code, kind, typed);
     const movement: PendingMovement = {
-      scan,
       code: isTracked(line) ? serialOrLot : code,
       barcode: kind === 'barkod' ? code : undefined,
       lines,
@@ -573,8 +571,8 @@ export class MovementRecorder {
       return this.input.switchToLine(line._key_kalem);
     if (movement && !isOnlyPicked(movement) && !(await confirmDropping(movement))) return;
     this.shelves.noteProductInHand();
-    const scan = this.scans.noteGoodsWithoutCode();
-    const picked = { scan, code: '', lines: [line], line, name: '', amount: '' };
+    this.scans.noteGoodsWithoutCode();
+    const picked = { code: '', lines: [line], line, name: '', amount: '' };
     if (!(await this.input.setPendingMovement(picked, movement))) return this.pickLine(line, confirmDropping);
   }
 }

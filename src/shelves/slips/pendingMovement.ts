@@ -23,8 +23,6 @@ export type ShelfLine = Partial<ShelfSlipDocumentLine>;
  * make a new object. The device stores it, so its fields keep their names.
  */
 export interface PendingMovement {
-  /** Id of the queued code that it began with. Means nothing after a restart. */
-  scan?: number;
   /** The scanned code; for a tracked product its serial or lot. "" for a line that was picked from a list. */
   code: string;
   /** The barcode by which the product was scanned, if it was. */

@@ -464,7 +464,6 @@ export class OpenStocktake {
       const { scan: lastCountedId = 0 } = this.scans.log.get().find(one => !one.isRemark) ?? {};
       if (!product || this.scans.queuedLastCode || product.id < lastCountedId) return undefined;
       return {
-        id: product.id,
         name: product.reading.stokkart!.aciklama,
         // Else the user has removed a newer one.
         state: product.id === this.scans.lastScanId ? 'open' : 'removed',
