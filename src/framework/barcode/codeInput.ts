@@ -68,7 +68,8 @@ export class CodeInput implements KeyListener {
   constructor(public options: CodeInputOptions) {}
 
   private get codeKind(): CodeKindInfo {
-    return { describeCode: this.options.last?.describeCode, numberLabel: this.options.numberLabel };
+    const { last, numberLabel = last?.numberLabel } = this.options;
+    return { describeCode: last?.describeCode, numberLabel };
   }
 
   /**
@@ -300,10 +301,10 @@ export class CodeInput implements KeyListener {
     readings: readonly TypedReading[],
   ): Promise<TypedReading | undefined> {
     const { text: digits } = typed;
-    const { numberLabel } = this.codeKind;
+    const { describeCode, numberLabel } = this.codeKind;
     const labelOf = async ({ code }: Reading, at: number) => {
       // A new serial or lot needn't be known.
-      if (numberLabel && !at) return numberLabel;
+      if (numberLabel && !at) return (await describeCode?.(code)) || numberLabel;
       const label = await fetchCodeLabel(code, this.codeKind);
       if (code !== digits) return label === '' ? '' : translate._('Kod');
       // Without an answer the user has to say it, but where no shelf is due, numbers of one or two digits are quantities.

@@ -114,6 +114,8 @@ export interface LastCode {
   /** Sets its quantity. Returns a function that gives it the one back that it had before. */
   setLastQuantity: (quantity: string) => () => void;
   describeCode?: CodeKindInfo['describeCode'];
+  /** Set if its serial or lot is due, and can be new. */
+  numberLabel?: CodeKindInfo['numberLabel'];
   /** Whether a code of one or two digits can come next, such as a shelf. */
   readonly isShortCodeDue?: boolean;
 }

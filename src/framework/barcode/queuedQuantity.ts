@@ -35,6 +35,8 @@ export interface ProductInHand {
 }
 
 interface ProductOptions extends Pick<LastCode, 'describeCode'> {
+  /** As `LastCode` has it. */
+  findNumberLabel?: () => string | undefined;
   /** Returns the product that was read last. Undefined if it is dealt with. */
   findProduct: () => ProductInHand | undefined;
   /**
@@ -86,6 +88,7 @@ export function createQueuedQuantity(
     findRefusedCode = (scanId = queue.lastScanId) => (queue.hasFailed(scanId) ? scanId : undefined),
     isShortCodeDue,
     describeCode,
+    findNumberLabel,
   }: ProductOptions,
 ): QueuedQuantity {
   /** The quantities in the queue. */
@@ -202,5 +205,8 @@ export function createQueuedQuantity(
       return true;
     },
     describeCode,
+    get numberLabel() {
+      return findNumberLabel?.();
+    },
   };
 }

@@ -47,6 +47,7 @@ export class MovementNumbers {
       // Some companies number their shelves.
       isShortCodeDue: () => scans.codes.get().length > 0 || !!input.pendingMovement.get(),
       describeCode: code => this.describeCode(code),
+      findNumberLabel: () => this.findNumberLabel(),
     });
   }
 
@@ -69,12 +70,15 @@ export class MovementNumbers {
     };
   }
 
+  /** See `numberLabel` of `LastCode`: only goods that come in can have a new serial or lot. */
+  private findNumberLabel(): string | undefined {
+    const { line, code } = this.input.pendingMovement.get() ?? {};
+    const isDue = line && isTracked(line) && !code && this.input.header.turu === shelfSlipKinds.entry;
+    return isDue ? translate._(line.takip === 'S' ? 'Seri' : 'Lot') : undefined;
+  }
+
   /** See `LastCode`. */
   private async describeCode(code: string): Promise<string | undefined> {
-    const { line, code: serialOrLot } = this.input.pendingMovement.get() ?? {};
-    // Goods that come in can have a new one, which the server doesn't know.
-    if (line && isTracked(line) && !serialOrLot && this.input.header.turu === shelfSlipKinds.entry)
-      return translate._(line.takip === 'S' ? 'Seri' : 'Lot');
     const noAnswer = wait(LOOKUP_TIMEOUT_MS).then(() => '');
     const shelf = await Promise.race([this.lookups.fetchShelf(code), noAnswer]);
     if (typeof shelf === 'string') return undefined;
