@@ -329,6 +329,17 @@ test('where nobody says what lies where, the first shelf is still the one that g
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['A C', 'B C']);
 });
 
+test('goods that only lie where the ones before have gone leave that shelf, without a question', async () => {
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+  await read('u1', 'B', 'A', 'A');
+  const { transport } = recorder.calls;
+  const { send } = transport;
+  const there = done([{ _key_scf_rafyeri: 'A' }]);
+  transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? there : send(method, args));
+  await read('u2', 'A', 'C', 'C');
+  expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['B A', 'A C']);
+});
+
 test('goods whose own shelf was read for the ones before don’t leave the shelf of those', async () => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
   const both = done(['A', 'B'].map(_key_scf_rafyeri => ({ _key_scf_rafyeri })));
