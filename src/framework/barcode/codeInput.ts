@@ -193,7 +193,7 @@ export class CodeInput implements KeyListener {
     if (unclearDigits || startOfHeldUpBarcode(typedBefore, code) !== undefined)
       this.inTurn(typedBefore + code, () => this.takeUnclearScan(code, typedBefore, unclearDigits));
     else {
-      if (typedBefore) this.inTurn(typedBefore, () => this.takeTyped({ text: typedBefore }));
+      if (typedBefore) this.inTurn(typedBefore, () => this.takeTyped({ text: typedBefore, isFollowed: true }));
       this.inTurn(code, () => this.takeCode(code, true));
     }
   }
