@@ -75,7 +75,7 @@ export class QuantityOfLastCode implements LastCode {
     return rows.includes(this.last.row) ? 'open' : 'removed';
   }
 
-  get lastCodeId(): unknown {
+  get lastReadingId(): unknown {
     return this.last?.id;
   }
 

@@ -5,6 +5,7 @@ import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { storage } from '@/platform/storage';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
+import { layers } from '@/ui/dialogs/layers';
 import { isTyping } from '@/ui/fields/editing';
 import { CodeEntry } from './CodeEntry';
 import { type LastCode, NextQuantity } from './numberOwner';
@@ -50,7 +51,7 @@ const answer = (name: string) => fireEvent.press(screen.getByRole('button', { na
 
 /** The code that was read last, which can have a quantity unless `state` says otherwise. */
 const createLast = (state?: LastCode['lastCodeState']): LastCode => ({
-  lastCodeId: undefined,
+  lastReadingId: undefined,
   get lastCodeState() {
     return state ?? (log.length ? 'open' : 'none');
   },
@@ -283,6 +284,18 @@ test.each<[what: string, answers: string[], log: string[]]>([
   await press(`${TEA}\n`, SCANNER);
   if (answers[1]) await answer(answers[1]);
   expect(log).toEqual(expected);
+});
+
+test('whoever closes the question has his digits back, as they can be the beginning of a code', async () => {
+  data.loginNumber++;
+  known = ['2000042'];
+  await press(`${TEA}\n`, SCANNER);
+  await press('200', HAND);
+  await press('', 0, LONG);
+  await act(async () => void layers.leaveTop());
+  expect(screen.getByTestId('barkod-input').props.value).toBe('200');
+  await press('0042\n', HAND);
+  expect(log).toEqual([TEA, '2000042']);
 });
 
 test('"always" holds on other pages, until the next login or a number before its code', async () => {
@@ -644,18 +657,18 @@ test.each<[what: string, keys: Keys[], log: string[]]>([
 });
 
 test('neither Backspace nor a decimal mark changes other goods, such as picked ones, by a number of those before', async () => {
-  let lastCodeId = 1;
+  let lastReadingId = 1;
   const last: LastCode = {
     ...createLast('open'),
-    get lastCodeId() {
-      return lastCodeId;
+    get lastReadingId() {
+      return lastReadingId;
     },
   };
   await screen.rerender(entry({ last }));
   for (const keys of ['<', ',5\n']) {
     await press('24', HAND);
     await press('', 0, LONG);
-    lastCodeId++;
+    lastReadingId++;
     await press(keys, HAND);
   }
   expect(log).toEqual(['= 24', '= 24', '= 0.5']);

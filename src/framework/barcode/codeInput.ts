@@ -16,7 +16,13 @@ import {
 } from './codeReadings';
 import { rememberAsConfirmed } from './largeQuantities';
 import type { NumberOwner } from './numberOwner';
-import { type GivenNumber, type TypedNumberOptions, TypedNumbers, type TypedText } from './typedNumbers';
+import {
+  type GivenNumber,
+  type KnownOwner,
+  type TypedNumberOptions,
+  TypedNumbers,
+  type TypedText,
+} from './typedNumbers';
 import { noteWaitingInput } from './waitingInput';
 
 /** What typed and scanned texts mean to the owner of a code field. */
@@ -75,13 +81,14 @@ export class CodeInput implements KeyListener {
   /**
    * Deals with an input when all earlier ones are dealt with, at once if they are. Buttons that are pressed meanwhile wait for
    * it, too. `deal` returns undefined if it has asked nothing. `text`: what the user is told to enter again, at the next
-   * start, if the app is closed before that.
+   * start, if the app is closed before that. `known`: whose the number in it is, if the field knew that.
    */
-  private inTurn(text: string, deal: () => Promise<boolean> | undefined): void {
+  private inTurn(text: string, deal: () => Promise<boolean> | undefined, known?: KnownOwner): void {
     let forget: (() => void) | undefined;
     let isItsTurn = false;
     runAfterNumberAnswer(() => {
       isItsTurn = true;
+      this.numbers.known = known;
       const answer = deal();
       if (answer) {
         forget ??= noteWaitingInput(text);
@@ -96,8 +103,10 @@ export class CodeInput implements KeyListener {
   private showText(text: string, isByHand = true): void {
     this.fieldText.set(text);
     const isNumber = !this.options.isKeyboardOpen && (isByHand || !!this.numberOwner.get());
-    this.numberOwner.set(isNumber ? this.numbers.ownerOf(text) : undefined);
+    this.numberOwner.set(isNumber ? this.ownerInField(text) : undefined);
   }
+
+  private ownerInField = (text: string) => this.numbers.ownerOf(text, { isInField: true });
 
   /** Puts a text back into the field, so that nobody has to type it again. */
   private putBack(text: string): void {
@@ -132,10 +141,10 @@ export class CodeInput implements KeyListener {
       this.reopenNumber(newestText + text);
       return;
     }
-    if (isByHand && numbers.ownerOf(text)) text = this.joinCutNumber(text);
+    if (isByHand && this.ownerInField(text)) text = this.joinCutNumber(text);
     this.showText(text, isByHand);
     if (!text) numbers.noteFieldEmptied();
-    if (isKeyboardOpen || !numbers.ownerOf(text)) return;
+    if (isKeyboardOpen || !this.ownerInField(text)) return;
     // A question that opens now would cut the number in two.
     if (isByHand) editedField.noteKey();
     if (isLeaving) this.keys.finishInput();
@@ -174,11 +183,12 @@ export class CodeInput implements KeyListener {
     const { numbers } = this;
     const typed: TypedText = { text, hasReturnKey, numberEnds };
     if (text) numbers.noteTyped(typed);
-    this.inTurn(text, () => {
+    const deal = () => {
       const answer = shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed);
       if (!answer) numbers.endPending(typed);
       return answer?.finally(() => numbers.endPending(typed));
-    });
+    };
+    this.inTurn(text, deal, typed.known);
   }
 
   /**
@@ -190,10 +200,12 @@ export class CodeInput implements KeyListener {
     editedField.noteFinished();
     this.numbers.closeNewest();
     this.showText('');
+    const known = this.numbers.takeOwnerFromField();
     if (unclearDigits || startOfHeldUpBarcode(typedBefore, code) !== undefined)
-      this.inTurn(typedBefore + code, () => this.takeUnclearScan(code, typedBefore, unclearDigits));
+      this.inTurn(typedBefore + code, () => this.takeUnclearScan(code, typedBefore, unclearDigits), known);
     else {
-      if (typedBefore) this.inTurn(typedBefore, () => this.takeTyped({ text: typedBefore, isFollowed: true }));
+      const typed: TypedText = { text: typedBefore, isFollowed: true };
+      if (typedBefore) this.inTurn(typedBefore, () => this.takeTyped(typed), known);
       this.inTurn(code, () => this.takeCode(code, true));
     }
   }
@@ -221,7 +233,18 @@ export class CodeInput implements KeyListener {
     if (!text.trim()) return hasReturnKey ? this.takeReturnKey() : undefined;
     if ((this.options.isKeyboardOpen && hasReturnKey) || !this.numbers.ownerOf(text))
       return this.takeTypedCode(typed);
-    return hasReturnKey ? this.takeNumberOrCode(typed) : this.numbers.give(typed);
+    return hasReturnKey ? this.takeNumberOrCode(typed) : this.giveNumber(typed);
+  }
+
+  /**
+   * Gives a number to its code, as `give` does. If the user closes the question, it stands in the field again: it can be the
+   * beginning of a code that he is still typing.
+   */
+  private giveNumber(typed: TypedText): Promise<boolean> | undefined {
+    return this.numbers.give(typed)?.then(isAnswered => {
+      if (!isAnswered) this.putBack(typed.text + this.keys.text);
+      return isAnswered;
+    });
   }
 
   /** What `readingsWithNumber` has to know of this field. */
@@ -272,12 +295,11 @@ export class CodeInput implements KeyListener {
       ...readingsWithNumber(digits, numberEnds, this.kindsOfText),
       ...this.readingsWithFirstDigits(digits),
     ];
-    if (!readings.length) return this.numbers.give(typed);
+    if (!readings.length) return this.giveNumber(typed);
     return this.askForReadingOf(typed, readings).then(async reading => {
       if (typed.isWithdrawn) return true;
       if (reading?.code) return this.takeReading(reading);
-      if (reading) await this.numbers.give(typed);
-      return !!reading;
+      return !!reading && (await this.giveNumber(typed)) !== false;
     });
   }
 
@@ -397,7 +419,7 @@ export class CodeInput implements KeyListener {
     const readings = starts.map(
       (start): Reading => ({ number: typedBefore.slice(0, start), code: typedBefore.slice(start) + code }),
     );
-    const isCode = !this.numbers.ownerOf(typedBefore.slice(starts[0]));
+    const isCode = ![typedBefore, typedBefore.slice(starts[0])].some(text => this.numbers.ownerOf(text));
     const reading = isCode ? readings[0] : await pickReading(readings, undefined, this.codeKind);
     if (!reading) {
       this.putBack(typedBefore + code);

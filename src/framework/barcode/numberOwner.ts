@@ -108,7 +108,7 @@ export class NextQuantity {
 export interface LastCode {
   readonly lastCodeState: NumberSituation['lastCode'];
   /** Changes with each code that is read, and with goods that are picked from a list. */
-  readonly lastCodeId: unknown;
+  readonly lastReadingId: unknown;
   /** The product that the screen shows as the last one. */
   readonly lastScan?: { name: string };
   /** Sets its quantity. Returns a function that gives it the one back that it had before. */

@@ -160,8 +160,8 @@ export function createQueuedQuantity(
       if (isReading() || findRefusedCode() !== undefined) return 'open';
       return findProduct()?.state ?? queue.lastCodeState;
     },
-    get lastCodeId() {
-      return queue.lastCodeId;
+    get lastReadingId() {
+      return queue.lastReadingId;
     },
     get lastScan() {
       return findProduct() ?? queue.lastScan;

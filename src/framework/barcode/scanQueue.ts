@@ -210,7 +210,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   /** Id of the code that was read last or, if that is dealt with, of what was stored of it later. 0 if none was read. */
   lastScanId = 0;
   /** See `LastCode`. */
-  lastCodeId = 0;
+  lastReadingId = 0;
   private sendingId?: number;
   private sending?: Promise<void>;
   private waitingForConnection?: Promise<void>;
@@ -234,13 +234,14 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
    * Call it when goods are in hand that don't go through this queue, such as from a list: they count as the code that is read
    * now.
    */
-  noteGoodsWithoutCode(): void {
-    this.noteRead(nextTimestamp());
+  noteGoodsWithoutCode(): number {
+    this.noteReading(nextTimestamp());
+    return this.lastScanId;
   }
 
-  private noteRead(id: number): void {
+  private noteReading(id: number): void {
     this.lastScanId = id;
-    this.lastCodeId = id;
+    this.lastReadingId = id;
   }
 
   /**
@@ -265,7 +266,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
    */
   private append(scan: QueuedCode<Kind>): void {
     this.finishTyping();
-    if (scan.entry.behind === undefined) this.noteRead(scan.id);
+    if (scan.entry.behind === undefined) this.noteReading(scan.id);
     this.codes.set([...this.codes.get(), scan]);
     this.startSending();
   }
@@ -420,6 +421,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /** Takes a code out of the queue, unless it is being sent. */
   remove(id: number): void {
+    if (id === this.lastReadingId && this.hasFailed(id)) this.lastReadingId = nextTimestamp();
     this.codes.set(this.codes.get().filter(scan => scan.id !== id || scan.state === 'sending'));
     if (this.typedQuantity.get()?.scanId === id) this.typedQuantity.set(undefined);
     this.startSending();
@@ -646,9 +648,10 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /**
    * Adds an entry to the log on the screen, as the newest, and returns its id. If `id` is that of an entry, changes
-   * only the given fields of that one instead. Sends nothing.
+   * only the given fields of that one instead. Sends nothing. `scan`: the code that has led to it, if that isn't the
+   * one being sent.
    */
-  writeLog(text: Partial<ScanLogText>, id = nextTimestamp()): number {
+  writeLog(text: Partial<ScanLogText & Pick<ScanLogEntry, 'scan'>>, id = nextTimestamp()): number {
     const entries = this.log.get();
     const before = entries.find(one => one.id === id);
     const scan = this.findCode(this.sendingId);

@@ -42,13 +42,21 @@ export interface TypedText {
   isWithdrawn?: boolean;
   /** Something else was typed or read behind it, so Backspace doesn't open it again. */
   isFollowed?: boolean;
+  /** Whose the number is, if that was known while it stood in the field. */
+  known?: KnownOwner;
 }
+
+/**
+ * Whose a number is that was given before and stands in the field again, or of which the user has said it. Then it has no
+ * `takeBack`, and is for the code that is the last one when its turn comes.
+ */
+export type KnownOwner = Pick<GivenNumber, 'owner' | 'previous'> & Partial<GivenNumber>;
 
 /** A number that counts for its code, as long as that is the last one. */
 export interface GivenNumber extends TypedText {
   owner: NumberOwner;
-  /** `lastCodeId` as it was given; a number for the next code belongs behind the last one. */
-  codeId: unknown;
+  /** `lastReadingId` as it was given; a number for the next code belongs behind the last one. */
+  readingId: unknown;
   /** Gives its code the quantity back that it had before. */
   takeBack: () => void;
   /** The number before it, unless that was complete: both can be parts of one code, typed with a pause. */
@@ -65,11 +73,10 @@ export class TypedNumbers {
   /** What was typed last. */
   private newest?: TypedText;
   private newestGiven?: GivenNumber;
-  /**
-   * Whose the number is that stands in the field, if that is known: it was given before and stands there again, or the user
-   * has said it.
-   */
-  private inField?: Pick<GivenNumber, 'owner' | 'codeId' | 'previous'> & Partial<GivenNumber>;
+  /** Whose the number is that stands in the field, if that is known. */
+  private inField?: KnownOwner;
+  /** The same of the text that is dealt with, while the user can type the next one. Set it when the turn of a text has come. */
+  known?: KnownOwner;
   /** The quantity that the last code has got, if it stays for the next ones. */
   private keptQuantity = '';
 
@@ -79,11 +86,12 @@ export class TypedNumbers {
     return this.getOptions();
   }
 
-  /** Call it with all that was typed, before it is dealt with. */
+  /** Call it with what was typed as that leaves the field. */
   noteTyped(typed: TypedText): void {
     this.closeNewest();
     this.newest = typed;
-    this.pending = this.ownerOf(typed.text) ? typed : undefined;
+    this.pending = this.ownerOf(typed.text, { isInField: true }) ? typed : undefined;
+    typed.known = this.takeOwnerFromField();
   }
 
   /** Call it when a typed text is dealt with, or the user is asked about it: he can't withdraw it any more. */
@@ -96,17 +104,16 @@ export class TypedNumbers {
     if (this.newest) this.newest.isFollowed = true;
   }
 
-  private get lastCodeId(): unknown {
-    return this.options.last?.lastCodeId;
+  private get lastReadingId(): unknown {
+    return this.options.last?.lastReadingId;
   }
 
   /** Returns the number, unless another code has followed it since, or the last one can't have it any more. */
-  private ifStillLast<Number extends Pick<GivenNumber, 'owner' | 'codeId'>>(
-    number: Number | undefined,
-  ): Number | undefined {
+  private ifStillLast<Number extends KnownOwner>(number: Number | undefined): Number | undefined {
     const state = this.options.last?.lastCodeState;
-    const canCount = number?.owner === 'next' || state === 'open' || state === 'inHand';
-    return canCount && number?.codeId === this.lastCodeId ? number : undefined;
+    const isLastGone = number?.owner === 'last' && state !== 'open' && state !== 'inHand';
+    const isFollowed = !!number?.takeBack && number.readingId !== this.lastReadingId;
+    return isLastGone || isFollowed ? undefined : number;
   }
 
   /** The newest number that was given to a code. Undefined if another code has followed it. */
@@ -121,11 +128,12 @@ export class TypedNumbers {
   /**
    * Returns whose number a text is, `ask` if only the user knows. Undefined if it is a code: no number, one that begins with
    * zeros, such as "0628", or any number where codes have no quantity. One with a blank behind it is the next code's
-   * ("3 8690…"), and so is one with a minus, which takes away what is read next.
+   * ("3 8690…"), and so is one with a minus, which takes away what is read next. The text is the one that is dealt with, or
+   * `isInField`.
    */
-  ownerOf(text: string): NumberOwner | 'ask' | undefined {
+  ownerOf(text: string, { isInField = false } = {}): NumberOwner | 'ask' | undefined {
     if (!looksLikeQuantity(text.trim()) || /^0\d\d/.test(text)) return undefined;
-    const known = this.ifStillLast(this.inField);
+    const known = this.ifStillLast(isInField ? this.inField : this.known);
     if (known) return known.owner;
     const { last, isLastInHand, next, takesQuantity } = this.options;
     // Where codes have no quantity, it waits for one of another mode.
@@ -138,6 +146,13 @@ export class TypedNumbers {
       habit: next?.habit ?? 'unknown',
     });
     return owner === 'nobody' ? undefined : owner;
+  }
+
+  /** Call it when a text leaves the field. Returns what is to be `known` when its turn comes. */
+  takeOwnerFromField(): KnownOwner | undefined {
+    const { inField } = this;
+    this.inField = undefined;
+    return inField;
   }
 
   /** Returns whether a text can be a code here: short digits only where such codes exist, and no decimal number. */
@@ -155,7 +170,8 @@ export class TypedNumbers {
     const { given } = this;
     // "1", a pause and "0" are 10: nobody counts goods only to take them away at once.
     if (/^0+$/.test(typed.text) && given && !given.hasReturnKey) {
-      this.putIntoField(given);
+      this.known = given;
+      this.newestGiven = undefined;
       typed.text = given.text + typed.text;
     }
     const { text } = typed;
@@ -179,7 +195,7 @@ export class TypedNumbers {
 
   /**
    * Asks the user which of the `meanings` a number such as "12.500" has, if it has several, and for which code it is. Then
-   * gives it to that code. Returns false, and gives it to none, if he closes the first question.
+   * gives it to that code. Returns false, and gives it to none, if he closes a question.
    */
   private async askAndGive(typed: TypedText, meanings: [string, string] | undefined): Promise<boolean> {
     const { text } = typed;
@@ -190,34 +206,30 @@ export class TypedNumbers {
     const owner = this.ownerOf(text);
     // The code before it was removed meanwhile, and the next one can't have a quantity.
     if (!owner) showQuantityRefused(text);
-    const chosenOwner = owner === 'ask' ? await this.askForOwner(text) : owner;
-    if (chosenOwner) this.giveTo(chosenOwner, typed, quantity);
-    return true;
-  }
-
-  /** Asks the user for which code a number is. Undefined if he says that it counts for none. */
-  private async askForOwner(text: string): Promise<NumberOwner | undefined> {
     const { last, next } = this.options;
-    const owner = await askForNumberOwner(text, last!, next!);
-    // Whoever closes the question goes on scanning, and sees the quantity of the last code or, in its field, of the next one.
-    if (!owner) return last!.lastCodeState === 'open' ? 'last' : 'next';
-    return owner === 'nobody' ? undefined : owner;
+    const answer = owner === 'ask' ? await askForNumberOwner(text, last!, next!) : (owner ?? 'nobody');
+    if (answer && answer !== 'nobody') this.giveTo(answer, typed, quantity);
+    return !!answer;
   }
 
   /** Sets the last or the next code's quantity, in place of the present one. `quantity`: the typed one with a decimal point. */
   private giveTo(owner: NumberOwner, typed: TypedText, quantity: string): void {
-    const { given, lastCodeId } = this;
+    const { given, lastReadingId } = this;
     const { last, next } = this.options;
-    const before = this.ifStillLast(this.inField);
+    const before = this.ifStillLast(this.known);
+    // Only now, as an earlier number can have waited for the server when he said it.
+    const isChosen = before && !before.takeBack;
+    if (isChosen && owner === 'next') next!.noteTypedFirst();
+    else if (isChosen) next!.isTypedFirst = false;
     const takeBack = owner === 'last' ? last!.setLastQuantity(quantity) : next!.replace(quantity);
     const previous = before ? before.previous : given?.hasReturnKey ? undefined : given;
     this.newestGiven = Object.assign(typed, {
       owner,
-      codeId: lastCodeId,
+      readingId: lastReadingId,
       takeBack: before?.takeBack ?? takeBack,
       previous,
     });
-    this.inField = undefined;
+    this.known = undefined;
   }
 
   /** The newest number, as long as the next key can still change it: nothing else was typed or read since. */
@@ -231,14 +243,11 @@ export class TypedNumbers {
    * counts already, it does so until it is replaced; if it was still waiting for its turn or the server, it is dropped.
    */
   reopenNewest(): void {
-    if (this.pending) this.pending.isWithdrawn = true;
-    else if (this.given) this.putIntoField(this.given);
+    const { pending, given } = this;
+    this.inField = pending ? pending.known : given;
+    if (pending) pending.isWithdrawn = true;
+    else this.newestGiven = undefined;
     this.pending = undefined;
-  }
-
-  private putIntoField(number: GivenNumber): void {
-    this.inField = number;
-    this.newestGiven = undefined;
   }
 
   /**
@@ -257,12 +266,9 @@ export class TypedNumbers {
 
   /** Makes the number in the field count for this code. For the next one also makes all later numbers of the record do so. */
   chooseOwner(owner: NumberOwner): void {
-    const { next } = this.options;
-    const { given, lastCodeId } = this;
+    const { given } = this;
     this.takeBackReopened();
-    if (owner === 'next') next!.noteTypedFirst();
-    else next!.isTypedFirst = false;
-    this.inField = { owner, codeId: lastCodeId, previous: given?.hasReturnKey ? undefined : given };
+    this.inField = { owner, previous: given?.hasReturnKey ? undefined : given };
   }
 
   /**
@@ -275,7 +281,7 @@ export class TypedNumbers {
     const isFirstCode = isBeforeFirstCode(last?.lastCodeState);
     const isTaken = take(quantity);
     this.newestGiven = undefined;
-    this.inField = undefined;
+    this.known = undefined;
     if (!isTaken || !quantity) return isTaken;
     // A weight is never that of the next goods, too.
     const isKept = keepsQuantity && !quantity.includes('.');

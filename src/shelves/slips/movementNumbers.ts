@@ -138,11 +138,7 @@ export class MovementNumbers {
    * Returns what a code is that stands for more or less than one in the line's unit, such as a bag of 3 kg or a box of 12,
    * with that quantity. Undefined if it stands for one. Throws an error with a text to show if there is no answer.
    */
-  private async findLabel(
-    line: ShelfLine,
-    code: string,
-    kind: CodeKind,
-  ): Promise<LabelWithQuantity | undefined> {
+  async findLabel(line: ShelfLine, code: string, kind: CodeKind): Promise<LabelWithQuantity | undefined> {
     const { quantity, isWeighed } = await this.lookups.fetchQuantityPerScan(line, code, kind);
     if (quantity.eq(1)) return undefined;
     const [name, perLabel] = [line.stokkartaciklama ?? '', quantity.toFixed()];

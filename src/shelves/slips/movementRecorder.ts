@@ -26,7 +26,7 @@ import {
 import { RemainingLines } from './remainingLines';
 import { ScannedShelves } from './scannedShelves';
 import { hasDocuments, isTransfer, type SlipHeader } from './slipHeader';
-import { type CodeKind, SlipLookups } from './slipLookups';
+import { type CodeKind, isScalesLabel, SlipLookups } from './slipLookups';
 
 const SCAN_SHELF_FIRST = 'Önce bu ürünün rafını okutun. Sonra okuttuklarınız sırada bekliyor.';
 const SCAN_SHELF_AGAIN = 'Önce bu ürünün rafını yeniden okutun. Sonra okuttuklarınız sırada bekliyor.';
@@ -501,7 +501,7 @@ export class MovementRecorder {
     if (!rows.length) return this.refuseProduct(translate._(NOT_FOUND), id);
     this.shelves.noteProductInHand();
     this.numbers.noteProductInHand();
-    return (await this.startMovement(code, rows, kind, typed, picked)) || undefined;
+    return (await this.startMovement(code, rows, kind, typed, id, picked)) || undefined;
   }
 
   /** Returns the reason, after noting that this code's product was refused. Shows nothing. `id`: of the queued code. */
@@ -522,7 +522,7 @@ export class MovementRecorder {
 
   /**
    * Makes the product that a code was found for the pending movement, in the unit of its barcode. `typed`: the number
-   * typed before the code. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
+   * typed before the code. `scan`: the queued code's id. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
    * false, and changes nothing, if `picked` isn't the pending movement any more.
    */
   private async startMovement(
@@ -530,6 +530,7 @@ export class MovementRecorder {
     rows: readonly (ShelfSlipDocumentLine | ScannedShelfProduct)[],
     kind: CodeKind,
     typed: string | undefined,
+    scan: number,
     picked?: PendingMovement,
   ): Promise<boolean> {
     const withDocuments = hasDocuments(this.header);
@@ -543,12 +544,16 @@ export class MovementRecorder {
     const entered = pickedLine && !picked!.proposed ? picked!.amount : '';
     const scanned = await this.numbers.fetchScannedQuantity(line, code, kind, typed);
     const movement: PendingMovement = {
+      scan,
       code: isTracked(line) ? serialOrLot : code,
       barcode: kind === 'barkod' ? code : undefined,
       lines,
       line,
       name: '',
       amount: scanned || entered,
+      perLabel: isScalesLabel(code, kind)
+        ? (await this.numbers.findLabel(line, code, kind))?.perLabel
+        : undefined,
       shelf: pickedLine && picked!.shelf,
     };
     return this.input.setPendingMovement(movement, picked);
@@ -558,7 +563,7 @@ export class MovementRecorder {
    * Makes a line that the user has picked from a list the pending movement, for products whose label can't be scanned.
    * If the pending product can be for this line, it is, and stays. Another one, unless it was only picked, too, is
    * replaced only if `confirmDropping`, which asks the user, returns true; never while nobody knows whether it is on the
-   * slip. All that is left of the line is proposed as its quantity.
+   * slip. It gets the quantity that was typed before it; else all that is left of the line is proposed.
    */
   async pickLine(
     line: ShelfLine,
@@ -571,8 +576,12 @@ export class MovementRecorder {
       return this.input.switchToLine(line._key_kalem);
     if (movement && !isOnlyPicked(movement) && !(await confirmDropping(movement))) return;
     this.shelves.noteProductInHand();
-    this.scans.noteGoodsWithoutCode();
-    const picked = { code: '', lines: [line], line, name: '', amount: '' };
-    if (!(await this.input.setPendingMovement(picked, movement))) return this.pickLine(line, confirmDropping);
+    const amount = this.scans.nextQuantity.value.get();
+    this.scans.useNextQuantity();
+    const scan = this.scans.noteGoodsWithoutCode();
+    const picked = { scan, code: '', lines: [line], line, name: '', amount };
+    if (await this.input.setPendingMovement(picked, movement)) return;
+    this.scans.nextQuantity.setIfEmpty(amount);
+    return this.pickLine(line, confirmDropping);
   }
 }

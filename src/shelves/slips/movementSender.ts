@@ -160,7 +160,7 @@ export class MovementSender {
     savedChanges.reloadLists();
     const { corrects, ...sent } = this.input.pendingMovement.get()!;
     const movement: PendingMovement = { ...sent, sent: undefined, was: undefined };
-    const { name, line, amount } = movement;
+    const { name, line, amount, perLabel, scan } = movement;
     const [place, target] = [this.input.shelf.get()!, this.input.targetShelf.get()];
     // A movement can contain many serials, so a single one can't be corrected by replacing it.
     const of: AddedMovement | undefined = isTracked(line)
@@ -170,6 +170,8 @@ export class MovementSender {
       name,
       amount: toBigOrZero(amount).toFixed(),
       unit: line.birimadi,
+      perLabel,
+      scan,
       detail: this.input.shelfCodes,
       of,
     };

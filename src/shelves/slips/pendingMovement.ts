@@ -23,6 +23,8 @@ export type ShelfLine = Partial<ShelfSlipDocumentLine>;
  * make a new object. The device stores it, so its fields keep their names.
  */
 export interface PendingMovement {
+  /** Id of the queued code that it began with. Means nothing after a restart. */
+  scan?: number;
   /** The scanned code; for a tracked product its serial or lot. "" for a line that was picked from a list. */
   code: string;
   /** The barcode by which the product was scanned, if it was. */
@@ -37,6 +39,8 @@ export interface PendingMovement {
   amount: string;
   /** What earlier scans of the product have counted. A number that is typed now is added to it. */
   earlier?: string;
+  /** What one label adds, if it has a weight in itself. */
+  perLabel?: string;
   /** The quantity is proposed: nobody has entered or counted it. */
   proposed?: boolean;
   /** The quantity is unusually large, and the user was asked to confirm it. */
