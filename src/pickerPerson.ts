@@ -1,0 +1,549 @@
+import { act, fireEvent, screen } from '@testing-library/react-native';
+import { CodeInput } from '@/framework/barcode/codeInput';
+import { createScanEntry, type ScanMode } from '@/framework/barcode/scanModes';
+import { finishEditing, waitForNumberAnswer } from '@/ui/fields/editing';
+import {
+  BAG,
+  CHEESE,
+  demo,
+  die,
+  type Goods,
+  LOT,
+  LOTS,
+  nameOf,
+  type Place,
+  places,
+  SHELVED,
+  settled,
+  UNKNOWN,
+} from './pickerPlaces';
+
+/** The person of `picker.test.tsx`: his habits, eyes, hands and mishaps. */
+
+/** How somebody works. */
+export interface Habits {
+  /** He types each number before its code. */
+  typesFirst: boolean;
+  /** How many of his numbers he ends with the return key, from 0 to 1. */
+  endsNumbers: number;
+  /** How many codes he types by hand, as their label can't be read, from 0 to 1. */
+  typesCodes: number;
+  /** His scanner is so slow that its keys look like those of a hand. */
+  hasSlowScanner: boolean;
+  /** He chooses other kinds of codes in between. */
+  changesModes: boolean;
+  /** He types the next number before the goods in hand are on their shelf, from 0 to 1. */
+  typesAhead: number;
+  /** He also has goods that are counted by lots. */
+  hasLots: boolean;
+  /** How often something out of the ordinary happens with his goods, from 0 to 1: see `Incident`. */
+  incidents: number;
+}
+/** Lets time pass, and then does something. */
+export const pass = (ms: number, doNext = () => {}) =>
+  act(async () => {
+    await jest.advanceTimersByTimeAsync(ms);
+    doNext();
+  });
+
+/** What happens now and then, where it can. */
+type Incident =
+  /** Before these goods he reads a code that nobody knows. */
+  | 'unknownCode'
+  /** He picks them from a list, as they have no label. */
+  | 'picked'
+  /** He presses the button that finishes them, before or after he has typed how many there are. */
+  | 'confirmed'
+  /** He types how many there are only when they are on their shelf. */
+  | 'typedLate'
+  /** He presses a wrong key behind all that he does with them: Backspace once too often, or a decimal mark. */
+  | 'wrongKeys'
+  /** He types another number for them, thinks better of it, and deletes that again. */
+  | 'takenBack'
+  /**
+   * He types their number on the other side of the code than usual: before it, or behind it, to correct the one that he has
+   * typed before.
+   */
+  | 'otherSide';
+
+/** Goods that he deals with, and how. */
+interface Task {
+  goods: Goods;
+  /** How many there are, as he types it. "" if he doesn't. */
+  digits: string;
+  /** At which of the codes he types it. */
+  typedAt: number;
+  incident?: Incident;
+}
+
+/** Somebody who works with one login, at one place after the other. */
+export class Picker {
+  /** What a number at the label of a bag means to him. */
+  private readonly countsBags = die.chance(0.5);
+  /** What he has done at this place, and what he has answered before. */
+  private story: string[] = [];
+  private place?: Place;
+  private input!: CodeInput;
+  /** The mode that he has chosen in place of the usual one. */
+  private chosenMode?: ScanMode;
+  private isQuantityFirst = false;
+  private goods: readonly Goods[] = [];
+  /** Those of them that he can still deal with. */
+  private remainingGoods: readonly Goods[] = [];
+  /** He reads beside each number for which code it is, as he has typed one on the other side here. */
+  private isCareful = false;
+  /** What he has typed at this place: a code, or the quantity of one, the last or the next. */
+  private readonly typed = new Map<string, 'code' | { code: string; owner: 'last' | 'next' }>();
+
+  constructor(
+    private readonly title: string,
+    private readonly habits: Habits,
+  ) {}
+
+  private get typesFirst(): boolean {
+    return this.habits.typesFirst || this.isQuantityFirst;
+  }
+
+  // ---- his eyes
+
+  private isCode = (text: string) => UNKNOWN.includes(text) || this.goods.some(codes => codes.includes(text));
+
+  /** Returns whether an answer says what he has typed and scanned. */
+  private isMeant = (answer: string): boolean => {
+    const codeAnswer = /^(?:(\S+) \+ )?(\S+) (?:Miktar \+ )?(?:Kod|Seri-Lot|(?:Lot|Seri) Numarası)$/;
+    const [, number, code = ''] = codeAnswer.exec(answer) ?? [];
+    if (code) return this.isCode(code) && number !== '';
+    const [, digits = '', label = ''] = /^(\S+) (.+)$/.exec(answer) ?? [];
+    const typed = this.typed.get(digits.replaceAll('.', ''));
+    if (/^(Miktar$|Kod: |Raf Yeri: )/.test(label))
+      return !!typed && (typed === 'code') === (label !== 'Miktar');
+    const owner = typeof typed === 'object' ? typed.owner : this.typesFirst ? 'next' : 'last';
+    if (label === 'Sonraki kod') return owner === 'next';
+    if (label === 'Son okutulan') return owner === 'last';
+    // It spares him the question until the next login.
+    if (label === 'Hep son okutulan')
+      return owner === 'last' && !this.habits.typesFirst && !this.isCareful && die.chance(0.3);
+    return (this.countsBags ? / × / : /^[^×]+ Kilogram$/).test(answer);
+  };
+
+  /** Returns whether an answer names the goods for which he has typed this number. */
+  private namesGoods = (answer: string): boolean => {
+    const [, digits = '', name = ''] = /^(\S+) (.+)$/.exec(answer) ?? [];
+    const typed = this.typed.get(digits.replaceAll('.', ''));
+    return (
+      typeof typed === 'object' && typed.owner === 'last' && [typed.code, nameOf(typed.code)].includes(name)
+    );
+  };
+
+  private findAnswers = (): string[] =>
+    screen.queryAllByRole('button').map(button => button.props.accessibilityLabel ?? '');
+
+  private async answerQuestions(): Promise<void> {
+    const answers = this.findAnswers();
+    const named = answers.filter(this.namesGoods);
+    const meant = named.length ? named : answers.filter(this.isMeant);
+    const answer = meant.length > 1 ? die.pick(meant) : meant[0];
+    if (answer) this.story.push(`  says ${answer}`);
+    if (answer) await fireEvent.press(screen.getByRole('button', { name: answer }));
+    this.place?.agree?.();
+  }
+
+  /** Waits as somebody who sees a question and answers it before he goes on. */
+  private async look(least: number, most: number): Promise<void> {
+    await pass(least + die.integerBelow(most - least));
+    await this.answerQuestions();
+  }
+
+  /** Waits for what is being done, and answers all questions meanwhile. */
+  private async until<T>(doing: Promise<T>): Promise<T> {
+    let isDone = false;
+    void doing.finally(() => (isDone = true)).catch(() => {});
+    for (let turn = 0; !isDone && turn < 2000; turn++) {
+      await pass(100);
+      await this.answerQuestions();
+    }
+    if (!isDone) this.fail(...this.findRefused(), 'He waits for ever.', ...this.findAnswers());
+    return doing;
+  }
+
+  private findRefused = (): string[] =>
+    (this.place?.scans.failedCodes ?? []).map(({ entry, reason }) => `refused: ${entry.no} ${reason}`);
+
+  private fail(...reasons: string[]): never {
+    throw new Error([this.title, ...this.story, ...reasons].join('\n'));
+  }
+
+  // ---- his hands
+
+  private createInput(): CodeInput {
+    const { place = this.fail('no place'), chosenMode } = this;
+    const getMode = () => chosenMode ?? place.mode;
+    return new CodeInput({
+      screen: this.title,
+      get last() {
+        return place.last;
+      },
+      get isLastInHand() {
+        return place.isLastInHand;
+      },
+      next: place.next ?? place.scans.nextQuantity,
+      get takesQuantity() {
+        return !!getMode().quantity;
+      },
+      keepsQuantity: place.keepsQuantity,
+      get numberLabel() {
+        return getMode().turu && getMode().placeholder;
+      },
+      isKeyboardOpen: false,
+      takeCode: (code, quantity, serialOrLot) => {
+        this.story.push(`  gives ${quantity} ${code}`);
+        const mode = serialOrLot === 'L' ? LOT : getMode();
+        if (place.take) place.take(code, quantity);
+        else place.scans.add(mode.codeKind, createScanEntry(mode, code, quantity)!);
+        return true;
+      },
+    });
+  }
+
+  private async press(key: string, least: number, most = least): Promise<void> {
+    await pass(least + die.integerBelow(most - least + 1), () => {
+      this.story.push(`  ${Math.round(performance.now())} ${key}`);
+      this.input.keys.pressKey(key, performance.now());
+    });
+  }
+
+  private async typeKeys(text: string): Promise<void> {
+    for (const key of text) {
+      if (die.chance(0.1))
+        for (const wrong of [String(die.integerBelow(10)), 'Backspace']) await this.press(wrong, 110, 250);
+      await this.press(key, 110, 250);
+    }
+  }
+
+  /** Presses a button, which waits for open questions, and goes on when it has done its work. */
+  private async pressButton(name: string, act: () => unknown): Promise<void> {
+    await pass(300 + die.integerBelow(500), () => {
+      this.story.push(`  presses ${name}`);
+      this.input.keys.leaveField();
+    });
+    await this.until(new Promise<void>(resolve => finishEditing(async () => resolve(void (await act())))));
+  }
+
+  private async chooseMode(mode: ScanMode | undefined): Promise<void> {
+    await pass(300 + die.integerBelow(500), () => {
+      this.story.push(`  chooses ${(mode ?? this.place!.mode).label}`);
+      // As the button does, and then the code field, which is replaced.
+      this.input.keys.leaveField();
+      this.input.close();
+      this.chosenMode = mode;
+      this.input = this.createInput();
+    });
+  }
+
+  /** Types how many there are of the goods with this code, which is the last or the next one. */
+  private async type(digits: string, code: string, owner: 'last' | 'next'): Promise<void> {
+    // Whoever types how many goods there are has counted them.
+    await this.look(400, die.chance(0.3) ? 4000 : 800);
+    // What he types behind another number belongs to that until a pause has ended it.
+    if (/\d$/.test(this.input.fieldText.get())) await this.look(2100, 2500);
+    this.typed.set(digits, { code, owner });
+    if (this.isQuantityFirst && die.chance(0.5)) return this.fillQuantityField(digits);
+    await this.typeKeys(digits);
+    if (this.isCareful) await this.chooseOwner(owner);
+    if (die.chance(this.habits.endsNumbers)) await this.press('Enter', 110, 400);
+  }
+
+  /** Reads beside a number for which code it is, and touches that if it is the wrong one. */
+  private async chooseOwner(owner: 'last' | 'next'): Promise<void> {
+    await pass(300 + die.integerBelow(700));
+    const { input, place, chosenMode } = this;
+    const canSwitch = () => place!.last.lastCodeState === 'open' && (chosenMode ?? place!.mode).quantity;
+    for (let touches = 0; touches < 2 && canSwitch(); touches++) {
+      const shown = input.numberOwner.get();
+      // He can also wait for the question.
+      if (!shown || shown === owner || (shown === 'ask' && die.chance(0.5))) return;
+      this.story.push(`  sees "${shown}" and touches it`);
+      await pass(200, () => input.switchOwner());
+    }
+  }
+
+  /** Enters a quantity in the field "Miktar", which stands before the code, and goes on to the code. */
+  private async fillQuantityField(digits: string): Promise<void> {
+    // A question would stand before it.
+    await this.until(waitForNumberAnswer());
+    this.story.push(`  enters ${digits} as Miktar`);
+    const { value } = this.input.options.next!;
+    const isNew = !value.get();
+    value.set(digits.replace(',', '.'));
+    await pass(500, () => isNew && this.input.takeEnteredQuantity());
+  }
+
+  private async scan(code: string, isByHand = false): Promise<void> {
+    const { habits } = this;
+    const { keys, fieldText } = this.input;
+    // Sometimes his other hand has just typed the last digit. Before he types a code, he has to read it.
+    if (isByHand) await this.look(600, 4000);
+    else {
+      // Two digits so soon behind others belong to them.
+      const isBehindNumber = /^\d{1,4}$/.test(keys.text) && !keys.isScanned && code.length > 2;
+      await pass((isBehindNumber ? 200 : 320) + die.integerBelow(500));
+    }
+    if (isByHand || habits.hasSlowScanner) {
+      // If he is asked about the end of this code, that isn't the number which he has typed before.
+      for (const text of this.typed.keys()) if (code.endsWith(text)) this.typed.delete(text);
+      this.typed.set(code, 'code');
+      // Whoever reads a long code from a bad label looks up in between.
+      // Behind goods whose number can't be changed he would be asked about its first digits, and no answer would fit.
+      const canPause = this.place!.last.lastCodeState !== 'done';
+      const readsUpTo = canPause && die.chance(0.3) ? 1 + die.integerBelow(code.length - 1) : code.length;
+      if (isByHand) await this.typeKeys(code.slice(0, readsUpTo));
+      if (isByHand && readsUpTo < code.length) {
+        await this.look(500, 3500);
+        await this.typeKeys(code.slice(readsUpTo));
+      }
+      if (!isByHand) for (const key of code) await this.press(key, 55, 80);
+      await this.press('Enter', 55, 80);
+      if (isByHand) await this.look(300, 2000);
+      return;
+    }
+    const isWhole = die.chance(0.3);
+    // A shorter code with a pause looks as if a hand had typed it.
+    const pauseAt = code.length > 4 && die.chance(0.3) ? 1 + die.integerBelow(code.length - 1) : 0;
+    if (isWhole)
+      await pass(0, () => {
+        this.story.push(`  ${Math.round(performance.now())} inserts ${code} over ${fieldText.get()}`);
+        keys.applyFieldText(fieldText.get(), fieldText.get() + code, performance.now());
+      });
+    else
+      for (const [at, key] of [...code].entries())
+        await (at && at === pauseAt ? this.press(key, 110, 290) : this.press(key, 5, 30));
+    // Without it, two characters are no code.
+    if (code.length < 3 || die.chance(0.8)) await this.press('Enter', 5, 30);
+  }
+
+  // ---- his work
+
+  private createTask = (isUsed: (digits: string) => boolean): Task => {
+    const { habits, place, typesFirst } = this;
+    const goods = die.pick(this.remainingGoods);
+    const [code, ...others] = goods;
+    const isSaid = die.chance(0.5);
+    // Goods with more wait for his confirmation, and would miss their shelf.
+    const sizes = others.length ? [9, 99, 999] : [9, 99, 999, 9999];
+    const isDecimal = code === BAG && die.chance(0.3);
+    const digits = `${1 + die.integerBelow(die.pick(sizes))}${isDecimal ? ',5' : ''}`;
+    const isOfLot = code === CHEESE;
+    const isShelved = place!.mode === SHELVED;
+    const canBePicked = place!.pick && (isShelved || !others.length) && code !== BAG;
+    const incidents: Incident[] = [
+      ...(place!.take ? [] : ['unknownCode' as const]),
+      ...(canBePicked ? ['picked' as const] : []),
+      ...(place!.confirm && !isOfLot ? ['confirmed' as const] : []),
+      ...(isShelved && !isOfLot && !typesFirst ? ['typedLate' as const] : []),
+      ...(this.isQuantityFirst ? [] : ['otherSide' as const]),
+      'wrongKeys',
+      'takenBack',
+    ];
+    const incident = habits.incidents && die.chance(habits.incidents) ? die.pick(incidents) : undefined;
+    // In documents a number before the lot is added to what its product has counted.
+    const isTypedBehind = typesFirst === (incident === 'otherSide');
+    const isForLot = isOfLot && die.chance(0.5) && (isTypedBehind || !place!.lotMode);
+    if (place!.takesAll) this.remainingGoods = this.remainingGoods.filter(one => one[0] !== code);
+    return {
+      goods,
+      // Of a number that is also a code, or that he has typed before, he couldn't say below which he means.
+      digits: isSaid && !this.isCode(digits) && !isUsed(digits) ? digits : '',
+      typedAt: incident === 'typedLate' ? others.length : isForLot ? 1 : 0,
+      incident,
+    };
+  };
+
+  /** Reads a code that nobody knows, with a number or without. Then he removes it, or goes on. */
+  private async readUnknownCode(): Promise<void> {
+    const { typesFirst } = this;
+    const { scans } = this.place!;
+    const code = die.pick(UNKNOWN);
+    const number = String(11 + die.integerBelow(900));
+    const digits = die.chance(0.5) && !this.isCode(number) && !this.typed.has(number) ? number : '';
+    this.story.push(
+      typesFirst ? `${digits} ${code}, which nobody knows` : `${code}, which nobody knows ${digits}`,
+    );
+    if (digits && typesFirst) await this.type(digits, code, 'next');
+    await this.scan(code);
+    if (digits && !typesFirst) await this.type(digits, code, 'last');
+    if (die.chance(0.5)) return;
+    await this.look(2500, 4000);
+    const refused = scans.failedCodes.find(({ entry }) => entry.no === code);
+    if (refused) await this.pressButton(`Sil, ${code}`, () => scans.remove(refused.id));
+  }
+
+  /** Presses a wrong key, perhaps behind a word that he has begun, and mends what the field shows. */
+  private async pressWrongKey(digits = ''): Promise<void> {
+    await this.look(500, 3500);
+    await this.until(waitForNumberAnswer());
+    const word = die.chance(0.3) ? 'KRT' : '';
+    for (const key of word) await this.press(key, 110, 250);
+    for (const _ of word) await this.press('Backspace', 110, 250);
+    await this.press(die.pick(['Backspace', 'Backspace', ',']), 110, 250);
+    const left = this.input.fieldText.get();
+    this.story.push(`  sees ${left || 'nothing'}`);
+    if (digits.startsWith(left)) return this.typeKeys(digits.slice(left.length));
+    if (left === `${digits},`) return this.press('Backspace', 110, 250);
+    for (const _ of left) await this.press('Backspace', 110, 250);
+  }
+
+  /** Types another number for these goods, and deletes it again, soon or when it has counted already. */
+  private async takeBackNumber(code: string, owner: 'last' | 'next'): Promise<void> {
+    // So soon behind another number it would be the end of that.
+    await this.look(2100, 4000);
+    const digits = String(1 + die.integerBelow(99));
+    if (this.typed.has(digits) || this.isCode(digits)) return;
+    await this.type(digits, code, owner);
+    await (die.chance(0.5) ? this.look(100, 600) : this.look(2600, 5000));
+    await this.until(waitForNumberAnswer());
+    for (const _ of digits) await this.press('Backspace', 110, 250);
+  }
+
+  /** Deals with these goods. `nextTask`: what he can already have in mind. Returns whether he has typed its number. */
+  private async deal(
+    { goods, digits, typedAt, incident }: Task,
+    isTypedAhead: boolean,
+    nextTask?: Task,
+  ): Promise<boolean> {
+    const { habits } = this;
+    const place = this.place!;
+    const others = goods.slice(1);
+    if (incident === 'unknownCode' && !isTypedAhead) await this.readUnknownCode();
+    const isOtherSide = incident === 'otherSide' && !!digits && !isTypedAhead;
+    const typesFirst = this.typesFirst !== isOtherSide;
+    this.story.push([...(typesFirst ? [digits, ...goods] : [...goods, digits]), incident].join(' '));
+    const changesMode = habits.changesModes && die.chance(0.5);
+    const isOfLot = goods[0] === CHEESE;
+    const laterMode = (isOfLot && place.lotMode) || (changesMode ? place.shelfMode : undefined);
+    let hasTypedNext = false;
+    const hasWrongKeys = incident === 'wrongKeys';
+    // A lot takes all that its product has counted.
+    const takenBackAt = isOfLot ? 1 : typedAt;
+    const typeNumber = async (code: string, owner: 'last' | 'next') => {
+      if (incident === 'takenBack' && owner === 'next') await this.takeBackNumber(code, owner);
+      await this.type(digits, code, owner);
+      if (hasWrongKeys) await this.pressWrongKey(digits);
+    };
+    if (isOtherSide) this.isCareful = true;
+    if (isOtherSide && !typesFirst) await this.type(String(1000 + die.integerBelow(999)), goods[0], 'next');
+    for (const [at, code] of goods.entries()) {
+      if (digits && typesFirst && at === typedAt && !isTypedAhead) await typeNumber(code, 'next');
+      const isLastCode = at > 0 && at === others.length;
+      if (isLastCode && nextTask?.digits && die.chance(habits.typesAhead)) {
+        await this.type(nextTask.digits, nextTask.goods[0]!, 'next');
+        hasTypedNext = true;
+      }
+      if (changesMode && place.otherMode)
+        for (const mode of [place.otherMode, undefined]) await this.chooseMode(mode);
+      if (laterMode && at === (isOfLot && !place.lotMode ? 2 : 1)) await this.chooseMode(laterMode);
+      if (incident === 'picked' && !at) {
+        // The goods before them are on their shelf by then.
+        if (others.length) await this.seeGoods();
+        await this.pressButton('Stok Listesi', () =>
+          place.pick!(code, this.input.options.next!.value.get() || '1'),
+        );
+        if (die.chance(0.3)) await this.pressWrongKey();
+      } else await this.scan(code, die.chance(habits.typesCodes * (LOTS.includes(code) ? 5 : 1)));
+      const isConfirmedFirst = incident === 'confirmed' && die.chance(0.5);
+      if (incident === 'confirmed') await this.seeGoods();
+      if (isConfirmedFirst) await this.confirmGoods();
+      // A mode for shelves takes no numbers.
+      if (incident === 'typedLate' && at === typedAt && laterMode) await this.chooseMode(undefined);
+      if (digits && !typesFirst && at === typedAt) await typeNumber(code, 'last');
+      if (!digits && hasWrongKeys && at === typedAt) await this.pressWrongKey();
+      if (incident === 'takenBack' && !typesFirst && at === takenBackAt)
+        await this.takeBackNumber(code, 'last');
+      if (incident === 'confirmed' && !isConfirmedFirst) await this.confirmGoods();
+    }
+    if (others.length && laterMode) await this.chooseMode(undefined);
+    return hasTypedNext;
+  }
+
+  /** Waits until the server has answered, so that the goods are on the screen. */
+  private async seeGoods(): Promise<void> {
+    const { codes } = this.place!.scans;
+    await this.look(500, 1500);
+    await this.until(waitForNumberAnswer());
+    await this.until(codes.until(() => codes.get().every(({ state }) => state === 'failed')));
+  }
+
+  private async confirmGoods(): Promise<void> {
+    await this.pressButton('Ekle', this.place!.confirm!);
+    if (die.chance(0.3)) await this.pressWrongKey();
+  }
+
+  /** Records what he has meant in another place of the same kind, where nobody types. */
+  private async recordMeant(there: Place, tasks: readonly Task[]): Promise<void> {
+    const { scans, mode } = there;
+    let kept = '';
+    for (const { goods, digits } of tasks) {
+      const [product, ...others] = goods;
+      const number = digits || kept;
+      const isDecimal = number.includes(',');
+      if (there.keepsQuantity) kept = isDecimal ? '' : number;
+      const miktar = number.replace(',', '.') || (there.takesAll ? undefined : '1');
+      // On a shelf slip the lot's code follows that of its product.
+      const isOfLot = product === CHEESE && mode !== SHELVED;
+      const entry = { ...mode.entryFields, no: product };
+      if (mode === LOT) there.take!(product, number);
+      else if (product === BAG) {
+        scans.add(mode.codeKind, entry);
+        await this.until(settled(there));
+        const isWeight = number && (isDecimal || !this.countsBags);
+        const kilos = isWeight ? miktar! : String(2 * Number(miktar ?? 1));
+        if (there.setQuantity) there.setQuantity(kilos);
+        else scans.correctQuantity(scans.lastScan!, kilos);
+      } else if (!isOfLot) scans.add(mode.codeKind, { ...entry, miktar });
+      for (const no of others)
+        scans.add(isOfLot ? LOT.codeKind : mode.codeKind, isOfLot ? { no, turu: 'L', miktar } : { no });
+    }
+    await this.until(settled(there));
+  }
+
+  /** Works at one place, and throws an error with his story if something else was stored than he has meant. */
+  async visit(name: string): Promise<void> {
+    const { goods, lots, isQuantityFirst = false, open } = places[name]!;
+    this.isQuantityFirst = isQuantityFirst;
+    this.goods = [...goods(), ...((this.habits.hasLots && lots?.()) || [])];
+    this.remainingGoods = this.goods;
+    this.typed.clear();
+    this.chosenMode = undefined;
+    this.isCareful = false;
+    // Of earlier places only his answers matter.
+    this.story = [...this.story.filter(line => / okutulan$|Sonraki kod$|^At /.test(line)), `At ${name}`];
+    const begin = async () => {
+      demo.resetData();
+      this.place = await this.until(open());
+      return this.place;
+    };
+    const place = await begin();
+    this.input = this.createInput();
+    const tasks: Task[] = [];
+    for (let many = 4 + die.integerBelow(5); many > 0; many--)
+      tasks.push(this.createTask(digits => tasks.some(task => task.digits === digits)));
+    let isTypedAhead = false;
+    for (const [at, task] of tasks.entries())
+      isTypedAhead = await this.deal(task, isTypedAhead, tasks[at + 1]);
+    await this.look(100, 3000);
+    this.input.keys.finishInput();
+    // Saving a record waits for open questions about a quantity, and so does this.
+    await this.until(waitForNumberAnswer());
+    await this.until(settled(place));
+    const found = await this.until(Promise.resolve(place.read()));
+    this.story.push(...this.findRefused());
+
+    const other = await begin();
+    await this.recordMeant(other, tasks);
+    const should = await this.until(Promise.resolve(other.read()));
+    if (!should.size) this.fail('nothing was counted');
+    const isRight = [...new Set([...found.keys(), ...should.keys()])].every(
+      no => found.get(no) === should.get(no),
+    );
+    if (!isRight) this.fail('counted', ...[...found].map(String), 'meant', ...[...should].map(String));
+  }
+}
