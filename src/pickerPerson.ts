@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react-native';
 import { CodeInput } from '@/framework/barcode/codeInput';
 import { createScanEntry, type ScanMode } from '@/framework/barcode/scanModes';
+import { layers } from '@/ui/dialogs/layers';
 import { finishEditing, waitForNumberAnswer } from '@/ui/fields/editing';
 import {
   BAG,
@@ -138,8 +139,20 @@ export class Picker {
   private findAnswers = (): string[] =>
     screen.queryAllByRole('button').map(button => button.props.accessibilityLabel ?? '');
 
+  /** Returns whether an answer is about the beginning of a code that he is typing, so that none is right. */
+  private isOfUnfinishedCode = (answer: string): boolean => {
+    const [digits = ''] = answer.split(' ');
+    const isOfCode = ([text, typed]: [string, unknown]) => typed === 'code' && text.startsWith(digits);
+    return /^\d+ S/.test(answer) && !this.typed.has(digits) && [...this.typed].some(isOfCode);
+  };
+
   private async answerQuestions(): Promise<void> {
     const answers = this.findAnswers();
+    if (answers.some(this.isOfUnfinishedCode)) {
+      this.story.push('  closes the question');
+      await act(async () => void layers.leaveTop());
+      return;
+    }
     const named = answers.filter(this.namesGoods);
     const meant = named.length ? named : answers.filter(this.isMeant);
     const answer = meant.length > 1 ? die.pick(meant) : meant[0];
@@ -293,9 +306,7 @@ export class Picker {
       for (const text of this.typed.keys()) if (code.endsWith(text)) this.typed.delete(text);
       this.typed.set(code, 'code');
       // Whoever reads a long code from a bad label looks up in between.
-      // Behind goods whose number can't be changed he would be asked about its first digits, and no answer would fit.
-      const canPause = this.place!.last.lastCodeState !== 'done';
-      const readsUpTo = canPause && die.chance(0.3) ? 1 + die.integerBelow(code.length - 1) : code.length;
+      const readsUpTo = die.chance(0.3) ? 1 + die.integerBelow(code.length - 1) : code.length;
       if (isByHand) await this.typeKeys(code.slice(0, readsUpTo));
       if (isByHand && readsUpTo < code.length) {
         await this.look(500, 3500);

@@ -95,3 +95,24 @@ test('lots that are more than their line are only accepted after a question', as
   await press('Ekle');
   await waitFor(() => expect(close).toHaveBeenCalled());
 });
+
+test('a number that was typed before the page was opened is that of the first code only', async () => {
+  const rows = new Observable<{ no: string; miktar?: string }[]>([]);
+  await render(
+    <DialogHost>
+      <CollectCodesScreen
+        {...{ componentId: 'a', title: 'Toplu Barkod', hizliSay: true, parameters: { type: 'Barkod' }, rows }}
+        firstQuantity="9"
+      />
+    </DialogHost>,
+  );
+  for (const code of ['K-100', 'K-200']) {
+    const field = screen.getByTestId('toplu-input');
+    await fireEvent.changeText(field, code);
+    await fireEvent(field, 'submitEditing', {});
+  }
+  expect(rows.get()).toEqual([
+    { no: 'K-200', miktar: '1' },
+    { no: 'K-100', miktar: '9' },
+  ]);
+});

@@ -50,6 +50,8 @@ interface Props {
   parameters: { type: CollectionMode; line?: TrackedLine; lacks?: boolean };
   /** The list of codes, if the opening screen stores it. */
   rows?: Observable<CollectedCode[]>;
+  /** The quantity that was typed for the first code, on the screen before. */
+  firstQuantity?: string;
 }
 
 const LABELS: Record<CollectionMode, [placeholder: string, heading: string]> = {
@@ -66,7 +68,14 @@ const EMPTY_RANGE = { start: '', end: '' };
  * Collects many barcodes, serials or lots, or a range of serials. Sends nothing: answers with `{ kind, rows }`, in the
  * order of reading, which the document's lines follow.
  */
-export function CollectCodesScreen({ componentId, title, hizliSay, parameters, ...openerProps }: Props) {
+export function CollectCodesScreen({
+  componentId,
+  title,
+  hizliSay,
+  parameters,
+  firstQuantity,
+  ...openerProps
+}: Props) {
   const mode = parameters.type;
   const collectedCodes = useScreenModel(
     componentId,
@@ -125,7 +134,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
   const entry = useRef<CodeEntryHandle>(null);
   const [lastCodeQuantity] = useState(() => new QuantityOfLastCode(collectedCodes));
   // The quantity stands before the code here, so people type in another way than elsewhere.
-  const [nextQuantity] = useState(() => new NextQuantity(new BehindCodesHabit()));
+  const [nextQuantity] = useState(() => new NextQuantity(new BehindCodesHabit(), firstQuantity));
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leaveScreen}>
@@ -159,7 +168,8 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
           next={nextQuantity}
           quantity={mode === 'Lot' ? 'rest' : mode === 'Seri' ? undefined : 'field'}
           readsSerialsOrLots={mode === 'Lot'}
-          keepsQuantity={hizliSay}
+          // What was typed before this page was opened is only that of the first code.
+          keepsQuantity={hizliSay && !(firstQuantity && !rows.length)}
           last={mode === 'Seri' ? undefined : lastCodeQuantity}
           onCode={(text, many) => {
             const takesRest = mode === 'Lot' && (line || parameters.lacks);

@@ -364,22 +364,22 @@ test.each<
   expect(log).toEqual(expected);
 });
 
-test.each<[state: LastCode['lastCodeState'], said: string, log: string[]]>([
+test.each<[state: LastCode['lastCodeState'], said: string, log: string[], habit?: NextQuantity['habit']]>([
   ['done', '4 Sonraki kod', [`4 × ${RICE}`]],
   ['done', '4 Yok say', [RICE]],
   ['removed', '4 Çay', ['= 4', RICE]],
-  ['removed', '4 Sonraki kod', [`4 × ${RICE}`]],
-  ['unseen', '4 Sonraki kod', [`4 × ${RICE}`]],
+  // Only here the last code could have had it.
+  ['removed', '4 Sonraki kod', [`4 × ${RICE}`], 'beforeCodes'],
   ['unseen', '4 Yok say', [RICE]],
 ])(
   'where his habit can’t tell, he says for each number whose it is: %s, %s',
-  async (state, said, expected) => {
+  async (state, said, expected, habit = 'behindCodes') => {
     const last = Object.assign(createLast(state), { lastScan: { name: 'Çay' } });
     await screen.rerender(entry({ last }));
     await press('4', HAND);
     await press(`${RICE}\n`, SCANNER);
     await answer(said);
-    expect(log).toEqual(expected);
+    expect([log, next!.habit]).toEqual([expected, habit]);
   },
 );
 

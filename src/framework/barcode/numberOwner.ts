@@ -67,12 +67,17 @@ const usersHabit = new BehindCodesHabit();
  */
 export class NextQuantity {
   /** With a decimal point; "" if there is none. */
-  readonly value = new Observable('');
+  readonly value: Observable<string>;
   /** Numbers are typed before their codes in this record. Stored with its draft. */
   isTypedFirst = false;
 
   /** `behindCodes`: give a page its own where people type in another way than elsewhere. */
-  constructor(private readonly behindCodes = usersHabit) {}
+  constructor(
+    private readonly behindCodes = usersHabit,
+    firstQuantity = '',
+  ) {
+    this.value = new Observable(firstQuantity);
+  }
 
   get habit(): NumberSituation['habit'] {
     if (this.isTypedFirst) return 'beforeCodes';
@@ -124,7 +129,7 @@ export interface LastCode {
 export const isBeforeFirstCode = (lastCode: NumberSituation['lastCode'] | undefined): boolean =>
   lastCode === 'none' || lastCode === 'unseen';
 
-/** What the user can say of a number. Only `always last` and `next` say more than whose this one is. */
+/** What the user can say of a number. */
 const OWNER_ANSWERS = {
   last: 'Son okutulan',
   next: 'Sonraki kod',
@@ -134,8 +139,8 @@ const OWNER_ANSWERS = {
 type OwnerAnswer = keyof typeof OWNER_ANSWERS;
 
 /**
- * Asks the user whose a typed number is, and keeps what he says of later ones in `next`. Undefined if he closes the question,
- * `nobody` if the number doesn't count. `last`: the code that was read last; `lastName`: what it is called if others could be
+ * Asks the user whose a typed number is, and keeps in `next` what that says of later ones: nothing, if the last code couldn't
+ * have it anyway. Undefined if he closes the question, `nobody` if the number doesn't count. `last`: the code that was read last; `lastName`: what it is called if others could be
  * meant.
  */
 export async function askForNumberOwner(
@@ -153,17 +158,21 @@ export async function askForNumberOwner(
       : ['last', 'next'];
   const labelOf = (answer: OwnerAnswer) =>
     (answer === 'last' && lastName) || translate._(OWNER_ANSWERS[answer]);
+  // Whoever is asked after his next scan would take that for the last one.
+  const name = last.lastScan?.name ?? translate._('son okutulan');
   const question = canBeLast
-    ? 'son okutulan için mi, sonraki kod için mi?'
-    : lastCodeState === 'done'
-      ? 'son okutulanın miktarı değiştirilemez. Hangi kod için?'
-      : 'bu miktarın kodu okutulmadı. Hangi kod için?';
+    ? `${name} ${translate._('için mi, sonraki kod için mi?')}`
+    : translate._(
+        lastCodeState === 'done'
+          ? 'son okutulanın miktarı değiştirilemez. Hangi kod için?'
+          : 'bu miktarın kodu okutulmadı. Hangi kod için?',
+      );
   const at = await pickTypedMeaning(
     answers.map(answer => [text, labelOf(answer)]),
-    { question: `${text}: ${translate._(question)}` },
+    { question: `${text}: ${question}` },
   );
   const answer = answers[at ?? -1];
-  if (answer === 'next') next.noteTypedFirst();
+  if (answer === 'next' && canBeLast) next.noteTypedFirst();
   if (answer === 'always last') next.noteTypedBehind();
   return answer === 'always last' ? 'last' : answer;
 }

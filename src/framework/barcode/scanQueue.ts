@@ -224,10 +224,10 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /**
    * Adds a code, to be sent in the background after those before it. One with an unusually large quantity counts as
-   * failed until the user confirms it by `retry`.
+   * failed until the user confirms it by `retry`. `id`: if it was read before, such as a product that he had to confirm.
    */
-  add(kind: Kind, entry: ScanEntry): void {
-    this.append(this.withSendState({ id: nextTimestamp(), kind, entry, state: 'waiting' }));
+  add(kind: Kind, entry: ScanEntry, id = nextTimestamp()): void {
+    this.append(this.withSendState({ id, kind, entry, state: 'waiting' }));
   }
 
   /**
@@ -240,8 +240,8 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   private noteReading(id: number): void {
-    this.lastScanId = id;
-    this.lastReadingId = id;
+    this.lastScanId = Math.max(this.lastScanId, id);
+    this.lastReadingId = nextTimestamp();
   }
 
   /**
@@ -378,13 +378,13 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
-   * Returns the quantity that the user has given to a queued code, before or after its reading. The caller has to see to it that
-   * the code gets it: the queue doesn't any more.
+   * Returns the quantity that the user has typed for a queued code since it was read. The caller has to see to it that the code
+   * gets it: the queue doesn't any more.
    */
-  takeQuantityOf(id: number): string | undefined {
-    const { meant, entry } = this.findCode(id) ?? {};
+  takeTypedQuantityOf(id: number): string | undefined {
+    const meant = this.findCode(id)?.meant;
     this.forgetTypedQuantity(id);
-    return meant ?? entry?.miktar;
+    return meant;
   }
 
   /** Call it when the quantity that was typed for a queued code has turned out to be that of another one. */
@@ -437,6 +437,11 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     return this.findCode(this.lastScanId);
   }
 
+  /** Whether the code that was read last is in the queue or the log. The user can have removed it. */
+  get hasLastCode(): boolean {
+    return !!(this.queuedLastCode ?? this.findLogEntry(this.lastScanId));
+  }
+
   get failedCodes(): readonly QueuedCode<Kind>[] {
     return this.codes.get().filter(scan => scan.state === 'failed');
   }
@@ -487,8 +492,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   get lastCodeState(): LastCode['lastCodeState'] {
     const { lastScan, lastScanId } = this;
     if (!lastScan && !lastScanId) return this.hasUnseenCodes ? 'unseen' : 'none';
-    const isRemoved = lastScanId > 0 && !this.findCode(lastScanId) && !this.findLogEntry(lastScanId);
-    if (isRemoved && lastScan?.of !== undefined) return 'removed';
+    if (lastScanId > 0 && !this.hasLastCode && lastScan?.of !== undefined) return 'removed';
     return lastScan?.amount === undefined || lastScan.of === undefined ? 'done' : 'open';
   }
 

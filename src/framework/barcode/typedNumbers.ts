@@ -285,7 +285,7 @@ export class TypedNumbers {
     if (!isTaken || !quantity) return isTaken;
     // A weight is never that of the next goods, too.
     const isKept = keepsQuantity && !quantity.includes('.');
-    if (isFirstCode && !isKept) next!.noteTypedFirst();
+    if (isFirstCode) next!.noteTypedFirst();
     if (isKept) this.keptQuantity = quantity;
     else next!.value.set('');
     return true;

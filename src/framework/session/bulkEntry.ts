@@ -106,8 +106,10 @@ export class BulkEntry {
         title,
         parameters,
         rows,
+        ...(line === undefined && { firstQuantity: record.scanQueue.nextQuantity.value.get() }),
       });
       if (!answer?.rows.length) break;
+      if (line === undefined) record.scanQueue.useNextQuantity();
       const labels = answer.rows.filter(row => row.mayCountLabels);
       const codes = answer.rows.filter(row => !row.mayCountLabels);
       const enter = () => record.enterCodes(answer.kind, codes, line);

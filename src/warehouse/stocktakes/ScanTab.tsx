@@ -175,7 +175,7 @@ export function ScanTab({
         showsFailedCodes={failedCodesPlace === 'aboveLog'}
         onCheckServer={checkServer}
         waitReason={useObservable(stocktake.calls.waitsFor) ? 'Bekliyor' : undefined}
-        last={isQuick ? stocktake.scans : stocktake.newestProductQuantity}
+        last={stocktake.newestProductQuantity}
         isHidden={isHidden}
         onScan={onScan}
       />
@@ -219,8 +219,10 @@ export async function countManyCodes(
     hizliSay: !needsConfirmation,
     parameters: { type: 'Barkod' },
     rows: stocktake.collectedCodes,
+    firstQuantity: stocktake.scans.nextQuantity.value.get(),
   });
   const rows = answer?.rows ?? [];
+  if (rows.length) stocktake.scans.useNextQuantity();
   const quick = !needsConfirmation || rows.length > 1;
   for (const { no, miktar, mayCountLabels } of rows)
     stocktake.scans.add('multi_barcode', { no, miktar, listed: !mayCountLabels, quick });

@@ -651,6 +651,9 @@ test('stocks that are looked at first are counted when they are confirmed, each 
   await stocktake.scans.waitUntilSent();
   expect(sent.map(([, kart]) => [kart.sayimmiktari, kart._key_scf_stokkart_birimleri])).toEqual([['7', 1n]]);
   expect(stocktake.productsToConfirm.get()).toEqual([second]);
+  // What was scanned last is still the other one.
+  stocktake.newestProductQuantity.setLastQuantity('18');
+  expect([sent.length, stocktake.productsToConfirm.get()[0]!.amount]).toEqual([1, '18']);
 });
 
 test('a quantity that was typed when the screen was left counts at the next visit', async () => {

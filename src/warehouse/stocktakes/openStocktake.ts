@@ -285,14 +285,28 @@ export class OpenStocktake {
     // The product's barcode has waited in the queue for this serial or lot.
     if (readAs.barcode && isNumberCounted) this.scans.remove(Number(readAs.barcode));
     if (job.shown) {
-      const typed = this.scans.takeQuantityOf(codeId);
-      const label = typed ? labelOf(job.shown) : undefined;
-      const meant = label && (await this.scans.labelQuantities.askForQuantity(label, typed!));
-      const amount = label ? (meant ?? label.perLabel) : (typed ?? job.shown.amount);
+      const amount = await this.askForQuantityToConfirm(job.shown, codeId, entry.miktar);
       const product = { ...job.shown, amount, id: codeId };
       this.productsToConfirm.set([product, ...this.productsToConfirm.get()]);
     }
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: describeUncountedCode(job) } : true;
+  }
+
+  /**
+   * Returns the quantity with which a scanned product is shown: the number that the user has typed for it, before its code
+   * (`typed`) or since. If that can count labels, asks him, and again if he types another one meanwhile.
+   */
+  private async askForQuantityToConfirm(
+    product: Omit<ProductToConfirm, 'id'>,
+    codeId: number,
+    typed: string | undefined,
+  ): Promise<string> {
+    const number = this.scans.takeTypedQuantityOf(codeId) ?? typed;
+    const label = labelOf(product);
+    if (!label || !number) return number ?? product.amount;
+    const meant = (await this.scans.labelQuantities.askForQuantity(label, number)) ?? label.perLabel;
+    const newNumber = this.scans.takeTypedQuantityOf(codeId);
+    return newNumber ? this.askForQuantityToConfirm(product, codeId, newNumber) : meant;
   }
 
   /**
@@ -436,13 +450,14 @@ export class OpenStocktake {
     const product = this.productsToConfirm.get().find(one => one.id === id);
     if (!product) return;
     this.dismissProductToConfirm(product);
-    this.scans.add(BARCODE_MODE.codeKind, {
+    const entry = {
       no: product.code,
       miktar: product.amount,
       listed: true,
       steps: requestsToCount(this.key, product),
       stock: product.reading.stokkart,
-    });
+    };
+    this.scans.add(BARCODE_MODE.codeKind, entry, id);
   }
 
   /** Changes quantity or unit of a product that isn't confirmed yet. Sends nothing; does nothing if it isn't there. */
@@ -461,12 +476,13 @@ export class OpenStocktake {
   readonly newestProductQuantity = createQueuedQuantity(this.scans, {
     findProduct: () => {
       const [product] = this.productsToConfirm.get();
+      const isLast = product?.id === this.scans.lastScanId;
       const { scan: lastCountedId = 0 } = this.scans.log.get().find(one => !one.isRemark) ?? {};
-      if (!product || this.scans.queuedLastCode || product.id < lastCountedId) return undefined;
+      if (!product || (!isLast && (this.scans.hasLastCode || product.id < lastCountedId))) return undefined;
       return {
         name: product.reading.stokkart!.aciklama,
         // Else the user has removed a newer one.
-        state: product.id === this.scans.lastScanId ? 'open' : 'removed',
+        state: isLast ? 'open' : 'removed',
         setQuantity: amount => {
           this.changeProductToConfirm(product, { amount });
           return () => this.changeProductToConfirm(product, { amount: product.amount });
