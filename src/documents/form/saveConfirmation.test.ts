@@ -218,6 +218,11 @@ test('a charge in per cent has no VAT until somebody types it: the question says
   await charge!.alternative!.apply();
   expect(await says()).toEqual([{ kind: 'small', text: expect.stringContaining(' + KDV %20') }]);
   expect(bill.session.footers.map(({ kdv }) => Number(kdv))).toEqual([20]);
+  // Its amount is in lira, also where the total isn't.
+  const { _key: dollar } = demo.findRow('sis_doviz', 'adi', 'USD');
+  Object.assign(data, { anadovizadi: 'TL', dovizKurList: [{ _key: dollar, adi: 'USD' }] });
+  await bill.session.changeHeader('_key_sis_doviz', dollar);
+  expect((await says())[0]!.text).toMatch(/\d,\d\d TL \+ KDV %20$/);
   await bill.leave();
 });
 

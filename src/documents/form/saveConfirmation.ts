@@ -1,6 +1,6 @@
 import { formatDay } from '@/core/days';
 import { documentKinds } from '@/core/documentKinds';
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, type Row, sameKey } from '@/core/keys';
 import { formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import type { AccountAddressRow } from '@/core/records/accounts';
 import type {
@@ -27,6 +27,7 @@ import {
   type RuleAnswer,
   warning,
 } from '@/framework/question/confirmationRules';
+import { currencyInForm } from '@/framework/records/amountCurrency';
 import { callWithRetry, showRefusal } from '@/framework/session/editContext';
 import { lineName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
@@ -169,14 +170,25 @@ async function deliveryAddress({
 }
 
 /**
+ * Returns ", 1 038,72 TL" for an amount of the document or of a footer item, with its currency as in the form. "" if the user
+ * may not see it, or it isn't up to date. `field`: table and field.
+ */
+function amountBehindComma({ setup, session }: DocumentToConfirm, field: string, record: Row): string {
+  if (!session.areTotalsCurrent || !maySeeAmounts(setup)) return '';
+  const amount = formatNumber(record[field.split('.')[1]!], 2);
+  return `, ${amount} ${currencyInForm(field, record, session.document)}`.trimEnd();
+}
+
+/**
  * Returns rate and amount of the withheld income tax, the amount only if the user may see it. A rate of 0 is a warning
  * if tax should be withheld, as the seller would be paid all of it; else nothing is shown for it.
  */
-function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfirm): RuleAnswer {
-  const { stopajyuzde, stopajtutari } = session.document!;
+function withheldTax(document: DocumentToConfirm): RuleAnswer {
+  const { setup, session, wasWithholdingOffered } = document;
+  const { stopajyuzde } = session.document!;
   if (!setup.subKind?.withholdsTax && !wasWithholdingOffered && toBigOrZero(stopajyuzde).eq(0))
     return undefined;
-  const sum = session.areTotalsCurrent && maySeeAmounts(setup) ? `, ${formatNumber(stopajtutari, 2)}` : '';
+  const sum = amountBehindComma(document, 'scf_fatura.stopajtutari', session.document!);
   const text = `${translate._('Stopaj')}: %${formatNumber(stopajyuzde)}${sum}`;
   return toBigOrZero(stopajyuzde).eq(0) ? warning(text) : text;
 }
@@ -192,7 +204,7 @@ function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
   const [rate] = rates;
   return session.footers.map(item => {
     const isCharge = item.kalemturu === 'MSRF';
-    const sum = session.areTotalsCurrent && maySeeAmounts(setup) ? `, ${formatNumber(item.tutar, 2)}` : '';
+    const sum = amountBehindComma(document, 'scf_fatura_alti.tutar', item);
     const text = `${translate._(isCharge ? 'Masraf' : 'İndirim')}: ${translate._(footerTypeInWords(item) ?? '')}${sum}`;
     if (!isCharge) return warning(text);
     if (toBigOrZero(item.kdv).gt(0)) return `${text} + ${translate._('KDV')} %${formatNumber(item.kdv)}`;

@@ -207,7 +207,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   readonly typedQuantity = new Observable<TypedQuantity | undefined>(undefined);
   private typingTimer?: ReturnType<typeof setTimeout>;
   readonly labelQuantities = new LabelQuantities();
-  /** Id of the code that was read last or, if that is dealt with, of what was stored of it later. 0 if none was read. */
+  /** Id of the code that was read last, or of the log entry that the user sees as the last one. 0 if none was read. */
   lastScanId = 0;
   /** See `LastCode`. */
   lastReadingId = 0;
@@ -670,8 +670,6 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     this.log.set(
       before ? entries.map(one => (one === before ? now : one)) : [now, ...entries].slice(0, MAX_LOG_ENTRIES),
     );
-    // Goods that are stored later than their code was read, such as on shelves, are the last ones until the next code.
-    if (!before && !this.queuedLastCode) this.lastScanId = id;
     // Waiting corrections start from the new entry, also if they are restored from a draft.
     for (const { entry } of this.codes.get()) if (entry.corrects?.id === id) entry.corrects = now;
     return id;

@@ -175,7 +175,9 @@ export class MovementSender {
       detail: this.input.shelfCodes,
       of,
     };
-    this.scans.writeLog(logText, corrects);
+    const logId = this.scans.writeLog(logText, corrects);
+    // A shelf was read after these goods, and numbers are typed for goods.
+    if (!this.scans.queuedLastCode) this.scans.lastScanId = logId;
     this.remainingLines?.subtractMoved(movement);
     this.input.dropMovement();
   }
