@@ -286,17 +286,27 @@ test.each<[what: string, answers: string[], log: string[]]>([
   expect(log).toEqual(expected);
 });
 
-test('whoever closes the question has his digits back, as they can be the beginning of a code', async () => {
-  data.loginNumber++;
-  known = ['2000042'];
-  await press(`${TEA}\n`, SCANNER);
-  await press('200', HAND);
-  await press('', 0, LONG);
-  await act(async () => void layers.leaveTop());
-  expect(screen.getByTestId('barkod-input').props.value).toBe('200');
-  await press('0042\n', HAND);
-  expect(log).toEqual([TEA, '2000042']);
-});
+test.each([
+  ['goes on typing', true],
+  ['has typed on meanwhile', false],
+])(
+  'digits can be the beginning of a code: whoever closes the question about them and %s',
+  async (_, isClosedFirst) => {
+    data.loginNumber++;
+    known = ['2000042'];
+    await press(`${TEA}\n`, SCANNER);
+    await press('200', HAND);
+    await press('', 0, LONG);
+    const close = () => act(async () => void layers.leaveTop());
+    if (isClosedFirst) await close();
+    expect(screen.getByTestId(/^barkod-input$/, { includeHiddenElements: true }).props.value).toBe(
+      isClosedFirst ? '200' : '',
+    );
+    await press('0042\n', HAND);
+    if (!isClosedFirst) await close();
+    expect(log).toEqual([TEA, '2000042']);
+  },
+);
 
 test('"always" holds on other pages, until the next login or a number before its code', async () => {
   const ownerOnNewPage = async () => {

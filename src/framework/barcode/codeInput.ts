@@ -70,6 +70,8 @@ export class CodeInput implements KeyListener {
   readonly keys = new KeyStream(this);
   readonly numbers = new TypedNumbers(() => this.options);
   private endTimer?: ReturnType<typeof setTimeout>;
+  /** Digits of which the user hasn't said what they are, as he has closed the question. */
+  private openDigits = '';
 
   constructor(public options: CodeInputOptions) {}
 
@@ -184,6 +186,10 @@ export class CodeInput implements KeyListener {
     const typed: TypedText = { text, hasReturnKey, numberEnds };
     if (text) numbers.noteTyped(typed);
     const deal = () => {
+      if (text && this.openDigits) {
+        typed.numberEnds = [this.openDigits.length];
+        typed.text = this.takeOpenDigits() + text;
+      }
       const answer = shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed);
       if (!answer) numbers.endPending(typed);
       return answer?.finally(() => numbers.endPending(typed));
@@ -237,14 +243,26 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Gives a number to its code, as `give` does. If the user closes the question, it stands in the field again: it can be the
-   * beginning of a code that he is still typing.
+   * Gives a number to its code, as `give` does. If the user closes the question, it can be the beginning of a code that he is
+   * still typing: it is joined with what he has typed meanwhile, or stands in the field again.
    */
   private giveNumber(typed: TypedText): Promise<boolean> | undefined {
     return this.numbers.give(typed)?.then(isAnswered => {
-      if (!isAnswered) this.putBack(typed.text + this.keys.text);
-      return isAnswered;
+      if (isAnswered) return true;
+      this.openDigits = typed.text;
+      // After all that waits for its turn.
+      runAfterNumberAnswer(
+        () => this.openDigits && this.putBack(this.takeOpenDigits() + this.keys.text),
+        true,
+      );
+      return false;
     });
+  }
+
+  private takeOpenDigits(): string {
+    const { openDigits } = this;
+    this.openDigits = '';
+    return openDigits;
   }
 
   /** What `readingsWithNumber` has to know of this field. */
