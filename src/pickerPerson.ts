@@ -120,7 +120,7 @@ export class Picker {
       return !!typed && (typed === 'code') === (label !== 'Miktar');
     const owner = typeof typed === 'object' ? typed.owner : this.typesFirst ? 'next' : 'last';
     if (label === 'Sonraki kod') return owner === 'next';
-    if (label === 'Son okutulan') return owner === 'last';
+    if (label.startsWith('Son okutulan')) return owner === 'last';
     // It spares him the question until the next login.
     if (label === 'Hep son okutulan')
       return owner === 'last' && !this.habits.typesFirst && !this.isCareful && die.chance(0.3);
@@ -526,7 +526,7 @@ export class Picker {
     this.chosenMode = undefined;
     this.isCareful = false;
     // Of earlier places only his answers matter.
-    this.story = [...this.story.filter(line => / okutulan$|Sonraki kod$|^At /.test(line)), `At ${name}`];
+    this.story = [...this.story.filter(line => / okutulan|Sonraki kod$|^At /.test(line)), `At ${name}`];
     const begin = async () => {
       demo.resetData();
       this.place = await this.until(open());

@@ -61,6 +61,9 @@ const LABELS: Record<CollectionMode, [placeholder: string, heading: string]> = {
   SeriAralik: ['Seri Aralık İlk', ''],
 };
 
+/** The quantity stands before the code here, so people type in another way than elsewhere. */
+const behindCodesHere = new BehindCodesHabit();
+
 /** No first and no last serial. */
 const EMPTY_RANGE = { start: '', end: '' };
 
@@ -133,8 +136,7 @@ export function CollectCodesScreen({
 
   const entry = useRef<CodeEntryHandle>(null);
   const [lastCodeQuantity] = useState(() => new QuantityOfLastCode(collectedCodes));
-  // The quantity stands before the code here, so people type in another way than elsewhere.
-  const [nextQuantity] = useState(() => new NextQuantity(new BehindCodesHabit(), firstQuantity));
+  const [nextQuantity] = useState(() => new NextQuantity(behindCodesHere, firstQuantity));
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leaveScreen}>
@@ -165,7 +167,7 @@ export function CollectCodesScreen({
           ref={entry}
           label={placeholder}
           testID="toplu"
-          next={nextQuantity}
+          next={mode === 'Seri' ? undefined : nextQuantity}
           quantity={mode === 'Lot' ? 'rest' : mode === 'Seri' ? undefined : 'field'}
           readsSerialsOrLots={mode === 'Lot'}
           // What was typed before this page was opened is only that of the first code.

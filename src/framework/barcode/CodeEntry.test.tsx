@@ -336,7 +336,7 @@ test('whoever types his first number before any code isn’t asked, and goes on 
   expect(log).toEqual([`14 × ${TEA}`, `6 × ${RICE}`]);
 });
 
-test('a tap on what stands beside the digits changes whose they are, and then all later ones are before their codes', async () => {
+test('a tap on what stands beside the digits changes whose they are, and he is asked about the next ones', async () => {
   await press(`${TEA}\n`, SCANNER);
   await press('4', HAND);
   await act(() => jest.advanceTimersByTimeAsync(200));
@@ -345,7 +345,8 @@ test('a tap on what stands beside the digits changes whose they are, and then al
   await press(`${RICE}\n`, SCANNER);
   await press('5', HAND);
   await press(`${TEA}\n`, SCANNER);
-  expect(log).toEqual([TEA, `4 × ${RICE}`, `5 × ${TEA}`]);
+  await answer('5 Son okutulan');
+  expect(log).toEqual([TEA, `4 × ${RICE}`, '= 5', TEA]);
 });
 
 test.each<

@@ -90,6 +90,12 @@ export class NextQuantity {
     this.behindCodes.holds = false;
   }
 
+  /** Call it when the user has typed one number in another way than usual: he is asked about the next one. */
+  forgetHabit(): void {
+    this.isTypedFirst = false;
+    this.behindCodes.holds = false;
+  }
+
   /** Call it when the user has said that he always types his numbers behind their codes. */
   noteTypedBehind(): void {
     this.isTypedFirst = false;
@@ -156,12 +162,14 @@ export async function askForNumberOwner(
     : lastName === undefined
       ? ['last', 'next', 'always last']
       : ['last', 'next'];
-  const labelOf = (answer: OwnerAnswer) =>
-    (answer === 'last' && lastName) || translate._(OWNER_ANSWERS[answer]);
   // Whoever is asked after his next scan would take that for the last one.
-  const name = last.lastScan?.name ?? translate._('son okutulan');
+  const { name } = last.lastScan ?? {};
+  const labelOf = (answer: OwnerAnswer) =>
+    answer === 'last'
+      ? (lastName ?? [translate._(OWNER_ANSWERS.last), name].filter(Boolean).join(': '))
+      : translate._(OWNER_ANSWERS[answer]);
   const question = canBeLast
-    ? `${name} ${translate._('için mi, sonraki kod için mi?')}`
+    ? `${name ?? translate._('son okutulan')} ${translate._('için mi, sonraki kod için mi?')}`
     : translate._(
         lastCodeState === 'done'
           ? 'son okutulanın miktarı değiştirilemez. Hangi kod için?'

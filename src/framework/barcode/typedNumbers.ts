@@ -219,8 +219,8 @@ export class TypedNumbers {
     const before = this.ifStillLast(this.known);
     // Only now, as an earlier number can have waited for the server when he said it.
     const isChosen = before && !before.takeBack;
-    if (isChosen && owner === 'next') next!.noteTypedFirst();
-    else if (isChosen) next!.isTypedFirst = false;
+    const otherHabit = owner === 'next' ? 'behindCodes' : 'beforeCodes';
+    if (isChosen && next!.habit === otherHabit) next!.forgetHabit();
     const takeBack = owner === 'last' ? last!.setLastQuantity(quantity) : next!.replace(quantity);
     const previous = before ? before.previous : given?.hasReturnKey ? undefined : given;
     this.newestGiven = Object.assign(typed, {
@@ -264,7 +264,7 @@ export class TypedNumbers {
     this.inField = undefined;
   }
 
-  /** Makes the number in the field count for this code. For the next one also makes all later numbers of the record do so. */
+  /** Makes the number in the field count for this code. If that isn't the user's habit, he is asked about the next number. */
   chooseOwner(owner: NumberOwner): void {
     const { given } = this;
     this.takeBackReopened();
