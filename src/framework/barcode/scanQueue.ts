@@ -232,7 +232,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /**
    * Call it when goods are in hand that don't go through this queue, such as from a list: they count as the code that is read
-   * now.
+   * now. Returns its id.
    */
   noteGoodsWithoutCode(): number {
     this.noteReading(nextTimestamp());
@@ -378,18 +378,13 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   }
 
   /**
-   * Returns the quantity that the user has typed for a queued code since it was read. The caller has to see to it that the code
-   * gets it: the queue doesn't any more.
+   * Returns the quantity that the user has typed for a queued code since it was read, and forgets it: the caller has to see to it
+   * that the right goods get it. Undefined if there is none.
    */
-  takeTypedQuantityOf(id: number): string | undefined {
+  removeTypedQuantity(id: number): string | undefined {
     const meant = this.findCode(id)?.meant;
-    this.forgetTypedQuantity(id);
-    return meant;
-  }
-
-  /** Call it when the quantity that was typed for a queued code has turned out to be that of another one. */
-  forgetTypedQuantity(id: number): void {
     this.updateCode(id, { meant: undefined });
+    return meant;
   }
 
   /** Finds the same code if it was refused in another mode, with the quantity that it had. */
@@ -421,7 +416,6 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
 
   /** Takes a code out of the queue, unless it is being sent. */
   remove(id: number): void {
-    if (id === this.lastReadingId && this.hasFailed(id)) this.lastReadingId = nextTimestamp();
     this.codes.set(this.codes.get().filter(scan => scan.id !== id || scan.state === 'sending'));
     if (this.typedQuantity.get()?.scanId === id) this.typedQuantity.set(undefined);
     this.startSending();

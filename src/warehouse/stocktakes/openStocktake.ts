@@ -301,11 +301,11 @@ export class OpenStocktake {
     codeId: number,
     typed: string | undefined,
   ): Promise<string> {
-    const number = this.scans.takeTypedQuantityOf(codeId) ?? typed;
+    const number = this.scans.removeTypedQuantity(codeId) ?? typed;
     const label = labelOf(product);
     if (!label || !number) return number ?? product.amount;
     const meant = (await this.scans.labelQuantities.askForQuantity(label, number)) ?? label.perLabel;
-    const newNumber = this.scans.takeTypedQuantityOf(codeId);
+    const newNumber = this.scans.removeTypedQuantity(codeId);
     return newNumber ? this.askForQuantityToConfirm(product, codeId, newNumber) : meant;
   }
 
@@ -331,7 +331,7 @@ export class OpenStocktake {
       const asBarcode = { ...entry, turu: undefined, miktar: entry.miktar ?? number };
       const productJob = await this.codeCounter.countAs(BARCODE_MODE.codeKind, asBarcode, entry);
       if (productJob.stock) {
-        if (number) this.scans.forgetTypedQuantity(Number(readAs.barcode));
+        if (number) this.scans.removeTypedQuantity(Number(readAs.barcode));
         // Changed in place: the queue and the draft know the code by this object.
         entry.miktar = asBarcode.miktar;
         return this.withNextNumber(productJob, entry, codeId);
