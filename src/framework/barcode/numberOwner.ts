@@ -146,8 +146,8 @@ type OwnerAnswer = keyof typeof OWNER_ANSWERS;
 
 /**
  * Asks the user whose a typed number is, and keeps in `next` what that says of later ones: nothing, if the last code couldn't
- * have it anyway. Undefined if he closes the question, `nobody` if the number doesn't count. `last`: the code that was read last; `lastName`: what it is called if others could be
- * meant.
+ * have it anyway. Undefined if he closes the question, `nobody` if the number doesn't count. `last`: the code that was read
+ * last; `lastName`: what it is called if others could be meant.
  */
 export async function askForNumberOwner(
   text: string,

@@ -521,9 +521,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Makes the product that a code was found for the pending movement, in the unit of its barcode. `typed`: the number
-   * typed before the code. `scan`: the queued code's id. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
-   * false, and changes nothing, if `picked` isn't the pending movement any more.
+   * Makes the product that a code was found for the pending movement, in the unit of its barcode. `typed`: the number typed
+   * before the code. `scan`: the queued code's id. `picked`: the line that was picked from a list before; it is kept if the
+   * code fits it. Returns false, and changes nothing, if `picked` isn't the pending movement any more.
    */
   private async startMovement(
     code: string,
