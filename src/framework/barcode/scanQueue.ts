@@ -7,7 +7,7 @@ import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
 import { playBeep, playErrorSound } from '@/platform/sound';
-import { findQuantityInLabel, LabelQuantities } from './labelQuantities';
+import { findQuantityInLabel, LabelQuantities, type LabelWithQuantity } from './labelQuantities';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 import { isBeforeFirstCode, type LastCode, NextQuantity } from './numberOwner';
 import { scanTransport } from './scanCalls';
@@ -207,6 +207,11 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   readonly typedQuantity = new Observable<TypedQuantity | undefined>(undefined);
   private typingTimer?: ReturnType<typeof setTimeout>;
   readonly labelQuantities = new LabelQuantities();
+  /**
+   * Set it if the log's entries have no `perLabel`, as only the server knows it. Returns an entry's label if that has a quantity
+   * in itself; the promise can reject, with a text to show.
+   */
+  fetchLabel?: (of: unknown) => Promise<LabelWithQuantity | undefined>;
   /** Id of the code that was read last, or of the log entry that the user sees as the last one. 0 if none was read. */
   lastScanId = 0;
   /** See `LastCode`. */
@@ -589,7 +594,7 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
     }
     const logEntry = this.findLogEntry(id);
     const hasCorrection = logEntry && this.codes.get().some(scan => isCorrectionOf(logEntry, scan));
-    const mayCountLabels = isTyped && !!logEntry?.perLabel;
+    const mayCountLabels = isTyped && !!(logEntry?.perLabel || this.fetchLabel);
     const isUnchanged = quantity === logEntry?.amount && !hasCorrection && !mayCountLabels;
     if (quantity === undefined || isUnchanged) return;
     if (logEntry?.of === undefined) {
@@ -767,16 +772,25 @@ export class ScanQueue<Kind extends string = string> implements LastCode {
   /**
    * A number typed for a label with a quantity in itself, such as 4 for a bag of 3 kg, can be the quantity or count the
    * labels. Asks the user, unless he has said it before, and puts the quantity that he means into the queued correction; drops
-   * that if it changes nothing. If he closes the question, it counts as failed, and `retry` asks again.
+   * that if it changes nothing. If he closes the question, or the label can't be read, it counts as failed, and `retry` asks
+   * again.
    */
   private async replaceTypedNumber(scan: QueuedCode<Kind>): Promise<void> {
     const { corrects, miktar: typed = '' } = scan.entry;
-    const { name, unit, perLabel = '1' } = corrects!;
-    const miktar = await this.labelQuantities.askForQuantity({ name, unit, perLabel }, typed);
+    const { name, unit, perLabel = '1', of } = corrects!;
+    let reason = 'Miktarı seçilmedi.';
+    const findMeant = async () => {
+      const label = this.fetchLabel ? await this.fetchLabel(of) : { name, unit, perLabel };
+      return label ? this.labelQuantities.askForQuantity(label, typed) : typed;
+    };
+    const miktar = await findMeant().catch((error: Error) => {
+      reason = error.message;
+      return undefined;
+    });
     // The user has typed on meanwhile, or removed it.
     if (this.findCode(scan.id) !== scan) return;
     const entry = { ...scan.entry, miktar, mayCountLabels: undefined };
-    if (miktar === undefined) this.updateCode(scan.id, { state: 'failed', reason: 'Miktarı seçilmedi.' });
+    if (miktar === undefined) this.updateCode(scan.id, { state: 'failed', reason });
     else if (miktar === scan.entry.corrects!.amount) this.remove(scan.id);
     else this.updateCode(scan.id, this.withSendState({ ...scan, entry }));
   }

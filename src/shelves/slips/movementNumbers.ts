@@ -9,7 +9,7 @@ import { createQueuedQuantity, type ProductInHand } from '@/framework/barcode/qu
 import type { ScanQueue } from '@/framework/barcode/scanQueue';
 import { canBeLabel } from '@/framework/barcode/weightBarcodes';
 import type { MovementInput } from './movementInput';
-import type { MovementSender } from './movementSender';
+import type { AddedMovement, MovementSender } from './movementSender';
 import { isTracked, type PendingMovement, type ShelfLine } from './pendingMovement';
 import type { ScannedShelves } from './scannedShelves';
 import { hasDocuments } from './slipHeader';
@@ -36,6 +36,10 @@ export class MovementNumbers {
     private readonly shelves: ScannedShelves,
     readonly isBlocked: () => boolean,
   ) {
+    scans.fetchLabel = async of => {
+      const { line, barcode } = (of as AddedMovement).movement;
+      return barcode ? this.findLabel(line, barcode, 'barkod') : undefined;
+    };
     this.typedQuantity = createQueuedQuantity(scans, {
       findProduct: () => this.findProductInHand(),
       isReading: () => scans.isReading || !!sender.ongoingAdd,

@@ -687,6 +687,21 @@ test.each([
   },
 );
 
+test.each([
+  [/ × /, '24'],
+  [/^[^×]+$/, '2'],
+])(
+  'a number typed for boxes that are on their shelf already counts boxes or pieces, as the user says: %s',
+  async (answer, pieces) => {
+    const { work: recorder, read, booked, taken } = hall();
+    await read('u2', 'A', 'A');
+    recorder.typedQuantity.setLastQuantity('2');
+    await answeringNumbers(answer, recorder.scans.waitUntilSent());
+    await settle();
+    expect(booked.filter((_, at) => !taken.includes(at)).map(one => one.miktar)).toEqual([pieces]);
+  },
+);
+
 test('boxes aren’t booked as pieces when nobody says how many are in one', async () => {
   const { work: recorder, read, booked } = hall();
   await read('2 u28', 'A', 'A');

@@ -26,7 +26,7 @@ import {
 import { RemainingLines } from './remainingLines';
 import { ScannedShelves } from './scannedShelves';
 import { hasDocuments, isTransfer, type SlipHeader } from './slipHeader';
-import { type CodeKind, isScalesLabel, SlipLookups } from './slipLookups';
+import { type CodeKind, SlipLookups } from './slipLookups';
 
 const SCAN_SHELF_FIRST = 'Önce bu ürünün rafını okutun. Sonra okuttuklarınız sırada bekliyor.';
 const SCAN_SHELF_AGAIN = 'Önce bu ürünün rafını yeniden okutun. Sonra okuttuklarınız sırada bekliyor.';
@@ -551,9 +551,6 @@ export class MovementRecorder {
       line,
       name: '',
       amount: scanned || entered,
-      perLabel: isScalesLabel(code, kind)
-        ? (await this.numbers.findLabel(line, code, kind))?.perLabel
-        : undefined,
       shelf: pickedLine && picked!.shelf,
     };
     return this.input.setPendingMovement(movement, picked);

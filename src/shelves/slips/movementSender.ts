@@ -33,7 +33,7 @@ const isOfProduct = ({ _key_scf_stokkart: key }: ShelfMovement, productKey: unkn
  * What the scan log keeps of a movement that is on the slip, to correct its quantity later. The device can store it, so
  * the fields keep their names.
  */
-interface AddedMovement {
+export interface AddedMovement {
   movement: PendingMovement;
   place: ChosenShelf;
   target?: ChosenShelf;
@@ -160,7 +160,7 @@ export class MovementSender {
     savedChanges.reloadLists();
     const { corrects, ...sent } = this.input.pendingMovement.get()!;
     const movement: PendingMovement = { ...sent, sent: undefined, was: undefined };
-    const { name, line, amount, perLabel, scan } = movement;
+    const { name, line, amount, scan } = movement;
     const [place, target] = [this.input.shelf.get()!, this.input.targetShelf.get()];
     // A movement can contain many serials, so a single one can't be corrected by replacing it.
     const of: AddedMovement | undefined = isTracked(line)
@@ -170,7 +170,6 @@ export class MovementSender {
       name,
       amount: toBigOrZero(amount).toFixed(),
       unit: line.birimadi,
-      perLabel,
       scan,
       detail: this.input.shelfCodes,
       of,

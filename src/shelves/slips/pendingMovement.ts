@@ -39,8 +39,6 @@ export interface PendingMovement {
   amount: string;
   /** What earlier scans of the product have counted. A number that is typed now is added to it. */
   earlier?: string;
-  /** What one label adds, if it has a weight in itself. */
-  perLabel?: string;
   /** The quantity is proposed: nobody has entered or counted it. */
   proposed?: boolean;
   /** The quantity is unusually large, and the user was asked to confirm it. */
