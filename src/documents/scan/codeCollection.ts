@@ -54,8 +54,8 @@ export function withCollectedCode(
 /** Takes the quantity that is typed after a code, in place of what this reading has added to the list. */
 export class QuantityOfLastCode implements LastCode {
   /**
-   * The code that was read last, as the how manieth, the row that it has led to, and the one that it has replaced. Undefined if
-   * none was read.
+   * The code that was read last, the row that it has led to, and the one that it has replaced. Undefined if none was read.
+   * `id`: 1 for the first code that was read here, 2 for the second.
    */
   private last?: {
     id: number;

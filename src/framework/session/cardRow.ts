@@ -30,8 +30,8 @@ export function toCardRow(line: Row): Row {
 }
 
 /**
- * Returns all columns that a line's card can show. `page`: the form's page with
- * the lines. Fields that products and services name differently share a column: both codes are `kod`.
+ * Returns all columns that a line's card can show. `page`: the form's page with the lines. Fields that products and
+ * services name differently share a column: both codes are `kod`.
  */
 export function lineCardColumns(page: Page): CardColumns {
   const alanlar = page.alanlar.map(field => {
