@@ -186,7 +186,7 @@ test('a message that interrupts typing leaves focus, text and selection as they 
   await expect(name).toHaveValue('Gök');
 });
 
-test('favourites belong to the user', async ({ app }) => {
+test('favourites belong to the user, however he types his name', async ({ app }) => {
   const { page } = app;
   await app.login();
   await page.getByTestId('homepage-search').click();
@@ -198,11 +198,11 @@ test('favourites belong to the user', async ({ app }) => {
 
   await choose(app, 'Çıkış');
   await atLogin(app);
-  for (const [user, count] of [
-    ['satis', 0],
-    ['demo', 1],
+  for (const [user, password, count] of [
+    ['satis', 'satis', 0],
+    ['DEMO', 'demo', 1],
   ] as const) {
-    await app.submitLogin(user);
+    await app.submitLogin(user, password);
     await page.getByRole('button', { name: 'Bağlan' }).click();
     await page.getByRole('button', { name: 'Favoriler', exact: true }).click();
     await expect(page.getByRole('button', { name: 'Markalar', exact: true })).toHaveCount(count);

@@ -1,4 +1,4 @@
-import { type CurrencyRateRow, data } from './data';
+import { type CurrencyRateRow, data, findUserByName } from './data';
 import { infoPanel } from './infoPanel';
 import { sameKey } from './keys';
 import { withMainCurrency } from './mainCurrency';
@@ -64,8 +64,7 @@ export const ensureUserList = (): typeof data.kullaniciList | undefined =>
     : void infoPanel.updatePanel(MAY_NOT_LIST_USERS, 'Warning');
 
 /**
- * Loads the list of users and finds the user's own record in it, ignoring case. Counts as loaded without them if he may
- * not read users.
+ * Loads the list of users and finds the user's own record in it. Counts as loaded without them if he may not read users.
  */
 export const userRecord = createBackgroundData(loginAndPeriodId, async () => {
   const asked = listArguments({ limit: 0, offset: 0 });
@@ -73,9 +72,8 @@ export const userRecord = createBackgroundData(loginAndPeriodId, async () => {
   if (outcome.state === 'refused') infoPanel.addToLog(translate._(MAY_NOT_LIST_USERS));
   const rows = outcome.state === 'refused' ? [] : rowsOf(outcome);
   if (!rows) return false;
-  const upper = (name: unknown) => String(name ?? '').toLocaleUpperCase('tr');
   data.kullaniciList = rows.filter(Boolean);
-  data.kullaniciDict = data.kullaniciList.findLast(row => upper(row.kullaniciadi) === upper(data.user_name));
+  data.kullaniciDict = findUserByName(data.user_name);
   data.kullaniciKey = data.kullaniciDict?._key;
   return true;
 });

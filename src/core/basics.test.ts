@@ -1,3 +1,5 @@
+import { userRecord } from './backgroundData';
+import { data, isStoredByUser } from './data';
 import {
   addDays,
   correctClock,
@@ -14,6 +16,7 @@ import { sameKey } from './keys';
 import { formatNumber, parseNumber } from './numbers';
 import { isValidEmailFormat, normalizeForSearch, turkishToUpperCase } from './text';
 import { translate } from './translate';
+import { webservice } from './webservice';
 
 test.each([
   ['2024-02-27', '2024-03-03', 5],
@@ -104,6 +107,25 @@ test('Turkish letters', () => {
   expect(turkishToUpperCase('ışık istanbul')).toBe('IŞIK İSTANBUL');
   expect(turkishToUpperCase('istanbul', 'firstletter')).toBe('İstanbul');
   expect(normalizeForSearch('IĞDIR')).toBe(normalizeForSearch('ığdır'));
+});
+
+test.each([
+  ['SATIS', 'satis', ['satis', 'SATİS']],
+  ['satis ', 'satis', ['satis', 'SATİS']],
+  // Two users whose names differ only in the dot.
+  ['ALİ', 'ALİ', ['ALİ']],
+  ['ali', 'ali', ['ali']],
+])('who logs in as "%s" is %s, and has stored the records of %s', async (typed, name, storedBy) => {
+  const names = ['satis', 'ali', 'ALİ'];
+  const users = names.map((kullaniciadi, at) => ({ _key: at + 1, kullaniciadi }));
+  const reply = { code: 200, result: users as any };
+  jest.spyOn(webservice, 'call').mockResolvedValueOnce({ state: 'done', reply });
+  data.datalogin.user_name = typed;
+  data.loginNumber++;
+  await userRecord.ensureLoaded();
+  expect(data.kullaniciDict?.kullaniciadi).toBe(name);
+  const isHis = (ekleyenkullaniciadi: string) => isStoredByUser({ ekleyenkullaniciadi });
+  expect([...names, 'SATİS'].filter(isHis)).toEqual(storedBy);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { findRowByKey, hasKey, type Key, keyOf, type Row, sameKey } from './keys';
 import type { Company, UserRow } from './records/system';
+import { isSameCode } from './spelling';
 
 export interface ListFilterEntry {
   field: string;
@@ -205,6 +206,22 @@ export const data = {
 export const userKeys = (): Key[] => (hasKey(data.kullaniciKey) ? [data.kullaniciKey!] : []);
 
 /**
+ * Returns the user with this login name, however it is spelt: "SATIS" is "satis". Where two users' names differ only in
+ * that, the exact name wins. Undefined if there is none, or if the user may not read users.
+ */
+export const findUserByName = (name: string): UserRow | undefined =>
+  data.kullaniciList.find(({ kullaniciadi }) => kullaniciadi === name) ??
+  data.kullaniciList.findLast(({ kullaniciadi }) => isSameCode(kullaniciadi, name));
+
+/** Returns whether this is the present user's login name, however it is spelt. */
+export function isUserName(name: string): boolean {
+  const key = findUserByName(name)?._key;
+  return hasKey(key) && hasKey(data.kullaniciKey)
+    ? sameKey(key, data.kullaniciKey)
+    : isSameCode(name, data.user_name);
+}
+
+/**
  * Returns whether it was the user who added this record, whoever has changed it since. Undefined if the record doesn't
  * say who.
  */
@@ -212,8 +229,7 @@ export function isStoredByUser(row: Row): boolean | undefined {
   const by = keyOf(row._user);
   if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
   const name = row.ekleyenkullaniciadi;
-  const upper = (text: unknown) => String(text).trim().toLocaleUpperCase('tr');
-  return name ? upper(name) === upper(data.datalogin.user_name) : undefined;
+  return name ? isUserName(String(name)) : undefined;
 }
 
 /** Returns the key and name of each warehouse in a branch. Undefined if the branch isn't one of the user's. */

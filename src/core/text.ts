@@ -55,17 +55,6 @@ const SEARCH_LETTERS: Record<string, string> = {
 export const normalizeForSearch = (text: string): string =>
   text.replace(/[İIıŞşĞğÜüÖöÇç]/g, letter => SEARCH_LETTERS[letter]!).toLowerCase();
 
-/** Returns whether two codes differ only in capitals, the dots of "i", or blanks around them. */
-export const isSameCode = (one: unknown, other: unknown): boolean => {
-  const [a, b] = [one, other].map(code =>
-    String(code ?? '')
-      .trim()
-      .replace(/[İIı]/g, 'i')
-      .toLowerCase(),
-  );
-  return a === b;
-};
-
 /** Letters that people type for each other. */
 const OTHER_SPELLING = Object.fromEntries(
   ['cç', 'gğ', 'ıi', 'oö', 'sş', 'uü', 'CÇ', 'GĞ', 'Iİ', 'OÖ', 'SŞ', 'UÜ'].flatMap(([plain, dotted]) => [

@@ -1,6 +1,6 @@
 import { MAY_NOT_LIST_USERS, userRecord } from '@/core/backgroundData';
 import { type Conversation, chat, isChatRoute } from '@/core/chat';
-import { data, userKeys } from '@/core/data';
+import { data, findUserByName, userKeys } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation, route } from '@/core/navigation';
@@ -11,8 +11,7 @@ import { onPushMessage } from '@/platform/push';
 import { notifications } from './notifications';
 
 /** Returns the real name of a user, or his login name if it isn't known. */
-export const personName = (login = ''): string =>
-  data.kullaniciList.find(user => user.kullaniciadi === login)?.gercekadi || login;
+export const personName = (login = ''): string => findUserByName(login)?.gercekadi || login;
 
 /**
  * Fetches the number of unread messages and shows it on the info bar. Does nothing if the user may not chat; without an

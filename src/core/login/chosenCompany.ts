@@ -3,6 +3,7 @@ import { data, type PeriodRecord } from '../data';
 import type { Day } from '../days';
 import { parseStored, toJson } from '../json';
 import { sameKey } from '../keys';
+import { isSameCode } from '../spelling';
 import {
   type CompanyRow,
   fetchCompanies,
@@ -71,7 +72,7 @@ export async function rememberedChoice(): Promise<RememberedChoice | undefined> 
   const [, company, , period, check, user, member, on] = await Promise.all(
     CHOICE_STORAGE_NAMES.map(storage.get),
   );
-  if (!check || user !== data.user_name || member !== data.uye_kodu) return undefined;
+  if (!check || !isSameCode(user, data.user_name) || !isSameCode(member, data.uye_kodu)) return undefined;
   const firmakodu = parseStored<CompanyRow>(company)?.firmakodu;
   const periodKey = parseStored<PeriodRecord>(period)?._key;
   return firmakodu === undefined || periodKey === undefined

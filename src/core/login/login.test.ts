@@ -225,6 +225,14 @@ describe('the way in', () => {
     expect(closed).toBe(true);
   });
 
+  test.each([
+    ['AYSE ', 3],
+    ['ayşe', undefined],
+  ])('after a login as "ayse" the company that is remembered for "%s" is %p', async (name, company) => {
+    data.datalogin.user_name = name;
+    expect((await rememberedChoice())?.firmakodu).toBe(company);
+  });
+
   test('a company list that couldn’t be read leaves the remembered company for the next try', async () => {
     answering({ [methods.firmaDonem]: { code: 500, msg: 'busy' } });
     expect(await enter(10_000)).toBe('company');

@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { translate } from '@/core/translate';
+import { storageNameOfUser } from '@/core/userStorage';
 import { storage } from '@/platform/storage';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
 
@@ -28,9 +29,9 @@ export function noteWaitingInput(text: string): () => void {
 
 /** Tells the user, once, what was still waiting for an answer when the app was closed, so that he can enter it again. */
 export async function tellLostInput(): Promise<void> {
-  const name = storageName();
-  if (toldUsers.has(name)) return;
-  toldUsers.add(name);
+  if (toldUsers.has(storageName())) return;
+  toldUsers.add(storageName());
+  const name = await storageNameOfUser(storageName());
   const texts: string[] = JSON.parse((await storage.get(name)) ?? '[]');
   if (!texts.length || waitingTexts.length) return;
   await storage.remove(name);

@@ -3,6 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { data } from '@/core/data';
 import { formatCurrentTime } from '@/core/days';
 import { parseStored, toJson } from '@/core/json';
+import { normalizeSpelling } from '@/core/spelling';
 import { wait } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
@@ -127,14 +128,8 @@ async function askToDeleteUndecryptable(names: readonly string[]): Promise<void>
   if (answer === 'Sil') await runInTurn(() => removeWithLargeTexts(all));
 }
 
-/**
- * Returns company and user name in small letters, as it is the same user however he has typed them. "ayse" and "ayşe"
- * stay different.
- */
-const normalizedUser = () =>
-  [data.datalogin.uye_kodu, data.datalogin.user_name].map(name =>
-    name.trim().replace(/[İIı]/g, 'i').toLowerCase(),
-  );
+/** Returns company and user name in one spelling, as it is the same user however he has typed them. */
+const normalizedUser = () => [data.datalogin.uye_kodu, data.datalogin.user_name].map(normalizeSpelling);
 
 /** Folders that were searched for undecryptable values since the last login. */
 const checkedPlaces = new Set<string>();

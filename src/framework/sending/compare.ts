@@ -1,10 +1,11 @@
 import { sameFlag } from '@/core/flags';
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import { normalizeSpelling } from '@/core/spelling';
 
 /**
- * Returns a value as text in one spelling, for comparing: a record as its key, 2.50 as 2.5, 08:30:00 as 08:30, texts in
- * capitals, and 0 or nothing as "". A list gives its items in their order, with commas between.
+ * Returns a value as text in one spelling, for comparing: a record as its key, 2.50 as 2.5, 08:30:00 as 08:30, "ILK" as
+ * "ilk", and 0 or nothing as "". A list gives its items in their order, with commas between.
  */
 function normalize(value: unknown): string {
   if (Array.isArray(value)) return value.map(normalize).join();
@@ -12,10 +13,9 @@ function normalize(value: unknown): string {
   if (/^\{.*\}$/.test(text)) return normalize(text.slice(1, -1).split(','));
   const plain = /^-?\d+\.\d+$/.test(text) ? toBigOrZero(text).toFixed() : text;
   if (plain === '0') return '';
-  return plain
-    .replace(/^(\d\d:\d\d):00$/, '$1')
-    .replace(/^(\d{4}-\d\d-\d\d)[ T]00:00:00(\.0+)?$/, '$1')
-    .toLocaleUpperCase('tr');
+  return normalizeSpelling(
+    plain.replace(/^(\d\d:\d\d):00$/, '$1').replace(/^(\d{4}-\d\d-\d\d)[ T]00:00:00(\.0+)?$/, '$1'),
+  );
 }
 
 /** Sorts a text's items, which are separated by commas. */
@@ -23,8 +23,8 @@ const sortItems = (text: string): string => text.split(',').sort().join();
 
 /**
  * Returns whether two values mean the same, however they are written: 2.50 and "2.5", or a record and its key, whatever
- * its other fields are. 0, "", null and undefined are the same, and so are capitals and small letters, and lists in
- * another order.
+ * its other fields are. 0, "", null and undefined are the same, and so are capitals and small letters, i and ı, and
+ * lists in another order.
  */
 export function isSameValue(one: unknown, other: unknown): boolean {
   if (one === other) return true;

@@ -9,7 +9,7 @@ const body = {
   fisno: 'F7',
   tutar: '250',
   _key_cari: 8,
-  aciklama: 'Kahve',
+  aciklama: 'Ilık kahve ister',
   tarih: '2026-03-05',
   tumgun: true,
   kisikeys: [12, 7, 30],
@@ -56,7 +56,7 @@ const proved = async (traces: ReturnType<typeof findSentRecord>) => {
 
 beforeAll(() => {
   data.kullaniciKey = 5;
-  data.datalogin = { ...data.datalogin, user_name: 'ayşe' };
+  data.datalogin = { ...data.datalogin, user_name: 'şirin' };
 });
 
 // What a list has shown of itself holds as long as the login.
@@ -69,7 +69,8 @@ test.each<[string, Row, 'own' | 'like' | 'none']>([
   ['with its time in another dress', { _cdate: '2026-03-05T10:04:10' }, 'own'],
   ['with its day and its flags in another dress', { tarih: '2026-03-05 00:00:00', tumgun: 't' }, 'own'],
   ['with its people as a text, in another order', { kisikeys: '30,12,7' }, 'own'],
-  ['by a name only', { _user: undefined, ekleyenkullaniciadi: 'AYŞE' }, 'own'],
+  ['by a name only', { _user: undefined, ekleyenkullaniciadi: 'ŞIRIN' }, 'own'],
+  ['in capitals without the dots of Turkish', { aciklama: 'ILIK KAHVE ISTER' }, 'own'],
   ['with another number: the first was taken', { fisno: 'F8' }, 'own'],
   ['a colleague’s, who drew the same number', { _user: 6 }, 'none'],
   ['an earlier one of mine', { _cdate: '2026-03-05 10:03:50' }, 'none'],

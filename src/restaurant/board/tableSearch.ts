@@ -1,4 +1,5 @@
-import { isSameCode, normalizeForSearch } from '@/core/text';
+import { isSameCode } from '@/core/spelling';
+import { normalizeForSearch } from '@/core/text';
 import type { Hall, Table } from '@/restaurant/shared/types';
 
 /** A search for a table by its number, or for all tables of an account by its whole code or a part of its name. */

@@ -7,6 +7,7 @@ import { navigation, useOnReappear } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
 import { tasksAfterLogin, waitForAllScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
+import { storageNameOfUser } from '@/core/userStorage';
 import { resultOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 import { offerCurrentPeriod } from '@/shell/fiscalPeriodChange';
@@ -34,7 +35,7 @@ const settingsEntries: MenuEntry[] = [
   { text: SETTINGS, icon: 'options', run: openSettings },
   ...Object.values(userActions),
 ].map(({ text, ...entry }) => ({ ...entry, caption: text, path: [SETTINGS, text] }));
-const favouritesStorageName = () => `@erp:favorites${data.user_name}`;
+const favouritesStorageName = () => storageNameOfUser(`@erp:favorites${data.user_name}`);
 
 /**
  * Returns the menu without entries that this build can't open. It has usually come with the company's rights; else it
@@ -74,7 +75,7 @@ export function useMenu(componentId: string) {
     setState('loading');
     const [top, stored] = await Promise.all([
       loadMenu().catch(() => undefined),
-      storage.get(favouritesStorageName()),
+      favouritesStorageName().then(storage.get),
       loadOptions(),
     ]);
     if (tries.current.done || (!top && mine !== tries.current.last)) return;
@@ -124,7 +125,9 @@ export function useMenu(componentId: string) {
       const next = toggleFavourite(favourites, entry);
       const text = next.length > favourites.length ? 'Favorilerinize Eklendi' : 'Favorilerden Kaldırıldı';
       setFavourites(next);
-      storage.set(favouritesStorageName(), toJson(next)).catch(() => {});
+      favouritesStorageName()
+        .then(name => storage.set(name, toJson(next)))
+        .catch(() => {});
       infoPanel.updatePanel(`${translate._(entry.caption)} ${translate._(text)}`, 'Info');
     },
     /** Opens an entry: runs what it does, shows its group in the menu, or opens its screen. */

@@ -3,7 +3,8 @@ import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
 import { loadDefinition } from '@/core/screenRegistry';
-import { isSameCode, turkishToUpperCase } from '@/core/text';
+import { isSameCode } from '@/core/spelling';
+import { turkishToUpperCase } from '@/core/text';
 import { nextTimestamp } from '@/core/timestamp';
 import { type CallOutcome, rowsOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 
