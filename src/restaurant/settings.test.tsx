@@ -1,6 +1,6 @@
 /** What guests pay and waiters read, however their company has set up its restaurant. */
 
-import { render, screen } from '@testing-library/react-native';
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import { correctClock } from '@/core/days';
@@ -13,14 +13,17 @@ import { grantRights } from '@/core/testing';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
 import { paymentTerminal } from '@/platform/paymentTerminal';
+import { DialogHost } from '@/ui/dialogs/dialogs';
 import { createDemoCompany } from '../../demo-server/testing.ts';
 import { createBoardHalls } from './board/boardTables';
 import { DeliveryLines } from './delivery/DeliveryLines';
 import { Deliveries } from './delivery/deliveries';
+import { askForPrice } from './openTable/askForPrice';
 import { createOrder } from './order/counterSale';
 import { findDishes } from './order/menuHeadings';
 import { type OrderLine, totalText } from './order/orderLine';
 import { PendingOrder } from './order/pendingOrder';
+import { waiterQuestions } from './order/waiterQuestions';
 import { createBill, createPaymentMethods, remainingIn, withPayment } from './payment/billAmounts';
 import { BillPayment } from './payment/billPayment';
 import type { PaymentParams } from './payment/billToPay';
@@ -181,6 +184,22 @@ async function atTheDoor(): Promise<boolean[]> {
   return ['1,00 X 211,75', 'Yarım · Soğansız'].map(text => !!screen.queryByText(text));
 }
 
+/** Whether the two places where a waiter enters a price say that it is without VAT. */
+async function sayWithoutVat(kdvdurumu: string): Promise<boolean[]> {
+  await render(<DialogHost>{null}</DialogHost>);
+  const isShown = async (dialog: () => unknown, text: string) => {
+    await act(async () => void dialog());
+    const found = !!screen.queryByText(text);
+    await fireEvent.press(screen.getByText('Vazgeç'));
+    return found;
+  };
+  const [line, typed] = [tableLine('Künefe', 250, { kdvdurumu }), { kdvdurumu } as OrderLine];
+  return [
+    await isShown(() => askForPrice(line, false), 'Birim Fiyatı (KDV hariç)'),
+    await isShown(() => waiterQuestions.askForPrice(typed), 'Fiyat Gir (KDV hariç)'),
+  ];
+}
+
 /** How a bill of 385 euros can be paid in cash where a company reckons in euros, and what a waiter reads when a member has. */
 async function inEuros(): Promise<unknown[]> {
   Object.assign(data, { anadovizkey: '2', anadovizadi: 'EUR' });
@@ -250,6 +269,8 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
     ['343.03', '343.03'],
   ],
   ['a courier reads it with the VAT, too, and how large it is', atTheDoor, [true, true]],
+  ['a typed price says so if VAT comes on top', () => sayWithoutVat('H'), [true, true]],
+  ['it doesn’t if VAT is in it', () => sayWithoutVat('D'), [false, false]],
   ['guests are counted before their order goes out', guests, 4],
   [
     'a member keeps his discount when the payment device is switched off',

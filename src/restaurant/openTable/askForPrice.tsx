@@ -82,7 +82,7 @@ function PriceDialog({
           }}
         />
         <NuvNumberInput
-          label="Birim Fiyatı"
+          label={kdvdurumu === 'H' ? 'Birim Fiyatı (KDV hariç)' : 'Birim Fiyatı'}
           decimals={2}
           value={price}
           onChange={text => {

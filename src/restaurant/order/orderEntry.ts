@@ -67,8 +67,8 @@ export interface Choices extends DishChoices, WholeOrderChoices {}
 
 /** What the waiter is asked before a dish is on the order. */
 export interface DishQuestions {
-  /** Asks for the price of a dish that has none. */
-  askForPrice(dish: string): Promise<string | undefined>;
+  /** Asks for the price of a dish that has none: without VAT if the line's `kdvdurumu` is H. */
+  askForPrice(line: OrderLine): Promise<string | undefined>;
   /** Asks how many guests sit at the table. */
   askForGuestCount(): Promise<string | undefined>;
 }
@@ -272,7 +272,7 @@ export abstract class OrderEntry {
       ? withCampaign(line, dish, await this.fetchCampaign(dish), currencies)
       : line;
     if (toBigOrZero(offered.birimfiyati).gt(0)) return this.insertLine(offered);
-    const typed = await this.dishQuestions.askForPrice(dish.aciklama);
+    const typed = await this.dishQuestions.askForPrice(offered);
     return typed === undefined ? undefined : this.insertLine(withAmounts({ ...offered, birimfiyati: typed }));
   }
 
@@ -371,7 +371,7 @@ export abstract class OrderEntry {
       const offer = campaign && offered(campaign);
       if (!offer) return;
       const isFree = toBigOrZero(offer.birimfiyati).eq(0) && !isTreat(offer);
-      const birimfiyati = isFree ? await this.dishQuestions.askForPrice(dish.aciklama) : offer.birimfiyati;
+      const birimfiyati = isFree ? await this.dishQuestions.askForPrice(offer) : offer.birimfiyati;
       if (birimfiyati !== undefined) this.changeLine(kalemid, { ...offered(campaign), birimfiyati });
     });
     void this.trackPrice(found);

@@ -6,6 +6,7 @@ import type { Row } from '@/restaurant/shared/types';
 import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { MONEY_RULES } from '@/ui/fields/numberTyping';
+import type { OrderLine } from './orderLine';
 
 /**
  * Asks the waiter whether the first of these records is the order or payment whose answer was lost; without records,
@@ -30,11 +31,12 @@ export async function askWhichRecord(
 }
 
 export const waiterQuestions = {
-  /** Asks for the price of a dish, and once more if it is 0. */
-  async askForPrice(dish: string): Promise<string | undefined> {
-    const typed = await askForNumberOnKeypad({ title: 'Fiyat Gir', text: dish, ...MONEY_RULES });
+  /** Asks for the price of a dish, and once more if it is 0. The title says if it is without VAT. */
+  async askForPrice({ stokaciklamasi, kdvdurumu }: OrderLine): Promise<string | undefined> {
+    const title = kdvdurumu === 'H' ? 'Fiyat Gir (KDV hariç)' : 'Fiyat Gir';
+    const typed = await askForNumberOnKeypad({ title, text: stokaciklamasi, ...MONEY_RULES });
     if (typed === undefined || Number(typed)) return typed;
-    const text = `${dish}: ${translate._('Fiyat 0 olsun mu?')}`;
+    const text = `${stokaciklamasi}: ${translate._('Fiyat 0 olsun mu?')}`;
     const answer = await askUser({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
     return answer === 'Tamam' ? typed : undefined;
   },
