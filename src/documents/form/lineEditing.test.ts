@@ -4,6 +4,7 @@ import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
 import type { Promotion } from '@/core/records/documents';
 import { grantRights } from '@/core/testing';
+import { appServices } from '@/framework/appServices';
 import { answeringNumbers } from '@/framework/barcode/testing';
 import { detailName } from '@/framework/session/lineInfo';
 import { createFooterEditor } from '../lines/FooterItemScreen';
@@ -216,3 +217,26 @@ test('serials that were chosen without a connection are still there, to be sent 
   ]);
   await document.leave();
 });
+
+test.each([
+  ['Metrekare', '', undefined, ''],
+  ['Metrekare', '1', '1', 'Lot'],
+  ['Adet', '', '1', 'Lot'],
+])(
+  'lots of goods in %s are asked for their own quantity if nobody has entered the line’s (“%s”)',
+  async (birimadi, typed, lacks, asked) => {
+    const { _key } = demoCompany.findRow('sis_stok_birim_listesi', 'birimkod', 'AD');
+    demoCompany.callServer('sis_stok_birim_listesi_guncelle', { kart: { _key, birimadi } });
+    const { document, list } = await openTracked('OZL-LOT');
+    const ask = jest.mocked(appServices.askUser);
+    ask.mockImplementation(async title => (title === 'Lot' ? 'Azalt' : 'Tamam'));
+    const [id] = document.session.state.lineIds as [number];
+    if (typed) await document.session.changeLine(id, 'miktar', typed);
+    list.mockResolvedValueOnce([{ numarasi: 'PEY-3', selectedMiktar: '0.72' }]);
+    await openLineOrSerials(document, id);
+    expect((list.mock.calls[0]![1] as Row).lots.lacks).toBe(lacks);
+    expect(Number(document.session.findLine(id)!.miktar)).toBe(0.72);
+    expect(ask.mock.calls.map(([title]) => title).join()).toBe(asked);
+    await document.leave();
+  },
+);

@@ -63,18 +63,18 @@ export function storedOrder() {
 export const CHANGED_MEANWHILE = 'Bu Arada Değişmiş';
 
 /**
- * Opens a sale in the demo company with a product tracked by serials. A tap on its line then chooses the list of serials.
- * `list`: what has opened that list.
+ * Opens a sale in the demo company with a product tracked by serials or lots. A tap on its line then chooses the list
+ * of these. `list`: what has opened that list.
  */
-export async function openTracked() {
+export async function openTracked(productCode = 'OZL-SERI') {
   grantRights();
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
-  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
+  const { barkodu } = demoCompany.findRow('scf_stokkart', 'stokkartkodu', productCode);
   document.scanQueue.add('multi_barcode', { no: barkodu, miktar: '1' });
   await document.scanQueue.waitUntilSent();
   jest.spyOn(layers, 'add').mockImplementation(({ render }) => {
     const { entries, onChoose } = (render() as any).props;
-    onChoose(entries.find(({ key }: Row) => key === 'SeriListesi'));
+    onChoose(entries.find(({ key }: Row) => /^(Seri|Lot)Listesi$/.test(key)));
     return 0;
   });
   return { document, list: jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined) };

@@ -15,7 +15,7 @@ import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import { codesLeftOf } from '@/framework/session/bulkEntry';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, mainUnitName, productOrServiceOf } from '@/framework/session/lineInfo';
-import { quantityLackingLots } from '@/framework/session/lotQuantities';
+import { isQuantityLeftToLots, quantityLackingLots } from '@/framework/session/lotQuantities';
 import { refreshScanLog } from '@/framework/session/scanLog';
 import { canHavePromotions, keyTextOf, warehouseField } from '../documentSetup';
 import { lineAccess } from '../form/fieldStates';
@@ -157,9 +157,11 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
     // Codes that were scanned just before are in the line by now.
     const now = session.findLine(id) ?? line;
     const lots: LotSelection = {
-      lacks: quantityLackingLots(session, id, now).toFixed(),
       unit: mainUnitName(now),
-      isLimited: goodsDirection(setup.type, setup.turu) === 'out',
+      ...(!isQuantityLeftToLots(session, id, now) && {
+        lacks: quantityLackingLots(session, id, now).toFixed(),
+        isLimited: goodsDirection(setup.type, setup.turu) === 'out',
+      }),
     };
     return { ...trackedLineOf(document, now), lots };
   };

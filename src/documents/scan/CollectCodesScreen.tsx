@@ -109,7 +109,7 @@ export function CollectCodesScreen({
       return;
     }
     const excess = shares.remaining.times(-1);
-    if (lots && excess.gt(0)) {
+    if (lots?.lacks && excess.gt(0)) {
       const text = translate._('Satırın miktarı %s artacak. Eklensin mi?', {
         r: [quantityWithUnit(excess, lots.unit)],
       });
@@ -188,7 +188,7 @@ export function CollectCodesScreen({
                 onPress={() =>
                   void selectSerialsOrLots(
                     mode,
-                    { ...line, lots: lots && { ...lots, lacks: remaining.toFixed() } },
+                    { ...line, lots: lots?.lacks ? { ...lots, lacks: remaining.toFixed() } : lots },
                     rows,
                   ).then(picked => collectedCodes.set(picked))
                 }
@@ -202,7 +202,7 @@ export function CollectCodesScreen({
         <View style={styles.list} />
       ) : (
         <>
-          {lots ? (
+          {lots?.lacks ? (
             <Text role="status" style={[styles.left, remaining.lt(0) && styles.tooMuch]}>
               {`${translate._('Kalan')}: ${quantityWithUnit(remaining, lots.unit)}`}
             </Text>

@@ -131,8 +131,11 @@ const isPickedWithQuantity = (row: Row): boolean =>
 
 /** For choosing the lots of a line. */
 export interface LotSelection {
-  /** Quantity of the line that has no lot yet. */
-  lacks: string;
+  /**
+   * Quantity of the line that has no lot yet. Undefined if nobody has entered how much the line is: then each lot is
+   * asked for its own.
+   */
+  lacks?: string;
   /** Unit in which lots are counted. */
   unit: string;
   /** The goods leave the warehouse, so that a lot gives no more than it holds there. */

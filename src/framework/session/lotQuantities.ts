@@ -1,5 +1,6 @@
 import { keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { Big, sumField, toBig, toBigOrZero } from '@/core/numbers';
+import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 import { rowsOf, SHORT_TIMEOUT_MS } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -12,6 +13,7 @@ import {
   detailName,
   isMissingSerialsOrLots,
   lineName,
+  lineUnits,
   mainUnitName,
   productOrServiceOf,
   quantityOfLot,
@@ -34,6 +36,27 @@ function findNote(session: EditingSession, id: LineId, line: Row): LineWithLots 
 export function quantityLackingLots(session: EditingSession, id: LineId, line: Row): Big {
   const note = findNote(session, id, line);
   return note ? note.wanted.minus(note.entered) : quantityWithoutLot(line);
+}
+
+/** Names that companies give to units in which goods are measured, not counted; as `normalizeForSearch` writes them. */
+const MEASURES = /^(kg|kilo|kilogram|gr?|gram|ton|m|mt|mtul|m[23²³]|metre( ?(tul|kare|kup))?|lt?|litre)$/;
+
+/**
+ * Returns whether only its lots can tell how much a line is: its goods are measured (m², kg), and it still has the 1
+ * with which they were added from a list or by a scan.
+ */
+export function isQuantityLeftToLots(session: EditingSession, id: LineId, line: Row): boolean {
+  const { addLinesMethod, scanMethod } = session.protocol;
+  const { steps } = session.editLogWithUnanswered;
+  return (
+    toBigOrZero(line.miktar).eq(1) &&
+    MEASURES.test(normalizeForSearch(lineUnits(line).unitName)) &&
+    steps.some(
+      ({ method, made }) =>
+        (method === addLinesMethod || method === scanMethod) && made?.some(([one]) => one === id),
+    ) &&
+    !steps.some(step => step.line === id && step.fields.veri_key === 'miktar')
+  );
 }
 
 /**
@@ -249,7 +272,10 @@ export async function fillLotQuantities(
       name: lineName(one),
       unit: mainUnitName(one),
       product: keyOf(productOrServiceOf(one)),
-      lacking: quantityLackingLots(session, id, one),
+      lacking:
+        id === line && isQuantityLeftToLots(session, id, one)
+          ? new Big(0)
+          : quantityLackingLots(session, id, one),
       isCounted: line === undefined && !findNote(session, id, one),
     }),
   );

@@ -120,7 +120,7 @@ export const LotList = defineList<LotRow>({
     describeSelection(rows, { screenParams }) {
       const lots: LotSelection | undefined = screenParams.props.lots;
       const missingQuantity = toBigOrZero(lots?.lacks).minus(sumField(rows, 'selectedMiktar'));
-      return lots ? `${translate._('Kalan')}: ${quantityWithUnit(missingQuantity, lots.unit)}` : '';
+      return lots?.lacks ? `${translate._('Kalan')}: ${quantityWithUnit(missingQuantity, lots.unit)}` : '';
     },
     // No quantity was proposed, as the line needs no more or the lot is used up. The user has to enter one.
     createAnswer(rows, { screenParams }) {
