@@ -29,7 +29,7 @@ import {
   valuesFromInvoiceLine,
   WorkLineForm,
 } from './form/lineForms';
-import { lineFieldStates } from './form/MaterialLineScreen';
+import { announceFollowUps, lineFieldStates } from './form/MaterialLineScreen';
 import { scanModes } from './form/MaterialTab';
 import { reasonNotInTotal } from './form/NotInTotalNotice';
 import { OpenServiceForm } from './form/openServiceForm';
@@ -229,6 +229,44 @@ test('serial numbers are locked while a line’s new product is being looked up'
   expect(isLocked()).toBe(false);
   form.setPendingLookup('_key_kalemturu', { text: 'KRT-008', over: undefined });
   expect(isLocked()).toBe(true);
+});
+
+test.each([
+  ['adds none', false, ['serikeys', 'serikeysnumaralar', 'miktar']],
+  ['has added it', true, ['serikeys', 'serikeysnumaralar']],
+])('a line has a piece for each of its serials; the server %s', async (_, isRaised, expected) => {
+  const shop = createTestServer();
+  const { answer } = shop;
+  const sent: string[] = [];
+  shop.answer = (method, args) => {
+    const reply = answer(method, args);
+    if (args.veri_key) sent.push(args.veri_key);
+    return isRaised && args.veri_key === 'serikeys'
+      ? answer(method, { ...args, veri_key: 'miktar', deger: '2' })
+      : reply;
+  };
+  const { service, world } = await open(shop, { mod: 'New' });
+  const { session, linesPage } = service;
+  const reader = shop.rows('scf_stokkart').find(one => one.stokkartkodu === 'OZL-SERI');
+  await service.enterCodes('barkod', [{ no: reader.barkodu, miktar: '1' }]);
+  const [id] = session.state.lineIds as [number];
+  const { form } = new LineEditor('line', {
+    record: service,
+    edit: session.editLine(id),
+    pages: [{ ...linesPage!, pagetype: 'Normal', tagname: undefined }],
+    isReadOnly: false,
+    fieldStates: lineFieldStates,
+    followUpChanges: (field, value) => announceFollowUps(service, id, field, value),
+  });
+  const serials = shop.rows('scf_serilot').filter(one => sameKey(one._key_kalemturu, reader._key));
+  sent.length = 0;
+  form.setAsUser('serikeys', serials.slice(0, 2));
+  await form.waitForRules();
+  expect([Number(session.findLine(id)!.miktar), sent]).toEqual([2, expected]);
+  form.setAsUser('miktar', '1');
+  await form.waitForRules();
+  expect(Number(form.values.miktar)).toBe(2);
+  expect(world.messages.at(-1)).toBe('Miktar, seri numaraları kadar: 2 Adet');
 });
 
 test('deleting one of two lines with the same part deletes only one, also if the answer is lost', async () => {

@@ -34,7 +34,7 @@ export function createFooterEditor({ componentId, document: record, item }: Prop
     isReadOnly: record.footersLocked,
     fieldStates: now => footerFieldStates(now, settings.mainCurrency),
     // When a discount becomes a cost, its card no longer fits.
-    followUpChange: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
+    followUpChanges: field => (field === 'kalemturu' ? [['_key_kalemturu', 0]] : []),
   });
   const place = () => {
     const footers: readonly Row[] = session.footers;

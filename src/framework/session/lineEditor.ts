@@ -33,8 +33,8 @@ interface LineEditorOptions {
   components?: FormBase['components'];
   /** Returns the item as its fields show it, where that differs from the server's values. */
   formatItem?: (item: Row) => Row;
-  /** Returns another field and value to be sent right after a change. */
-  followUpChange?: (field: string, value: unknown) => [field: string, value: unknown] | undefined;
+  /** Returns further changes to be sent right after one. The item has the server's answer to that one by then. */
+  followUpChanges?: (field: string, value: unknown) => [field: string, value: unknown][];
   /** Runs before a change is sent, such as to show a warning. It can't stop the change. */
   beforeChange?: (field: string, value: unknown, item: Row) => Promise<void>;
   /** Returns why the item can't be saved as it is. Undefined if it can. */
@@ -110,9 +110,11 @@ export class LineEditor {
               this.hasSentChanges = true;
               await beforeChange?.(field, value, edit.item ?? {});
               const key = field.startsWith('_key') ? keyOrZero(keysOf(value)) : (keysOf(value) ?? '');
-              const outcome = await callWithRetry(context, () => edit.change(field, key));
-              const followUp = outcome.state === 'done' && options.followUpChange?.(field, value);
-              if (followUp) await callWithRetry(context, () => edit.change(...followUp));
+              let outcome = await callWithRetry(context, () => edit.change(field, key));
+              const followUps = outcome.state === 'done' && options.followUpChanges?.(field, value);
+              for (const followUp of followUps || [])
+                if (outcome.state === 'done')
+                  outcome = await callWithRetry(context, () => edit.change(...followUp));
               this.showOutcome(outcome);
             }),
         },

@@ -1,5 +1,5 @@
 import { toCardRow } from './cardRow';
-import { trackingBadge } from './lineInfo';
+import { quantityForSerials, trackingBadge } from './lineInfo';
 
 const line = (takip: string, miktar: string, numbers?: string[], more = {}) => ({
   _key_kalemturu: { _key: 1, takip },
@@ -27,6 +27,15 @@ test.each([
 
 test('an order lacks no lots: they are chosen when its goods leave', () => {
   expect(trackingBadge(line('L', '5', []), true)).toEqual({ letter: 'L' });
+});
+
+test.each([
+  [12, undefined],
+  [24, '2'],
+  [30, '2.5'],
+])('a box of twelve with %d serials becomes %s boxes', (many, boxes) => {
+  const serikeys = Array.from({ length: many }, (_, at) => ({ _key: at + 1 }));
+  expect(quantityForSerials({ ...line('S', '1'), anamiktar: '12', serikeys })?.toFixed()).toBe(boxes);
 });
 
 const variant = (aciklama: string, miktar: string) => ({ miktar, _key_scf_stokkart_ozellik1: { aciklama } });

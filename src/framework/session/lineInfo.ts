@@ -116,6 +116,18 @@ export function serialOrLotQuantities(line: Row): { entered: Big; missing: Big }
   return { entered, missing: quantity.minus(entered) };
 }
 
+/**
+ * Returns the quantity, in the line's unit, that a line with more serials than pieces needs: a piece for each.
+ * Undefined for other lines.
+ */
+export function quantityForSerials(line: Row): Big | undefined {
+  const { entered, missing } = serialOrLotQuantities(line);
+  // A quantity in boxes loses some decimals.
+  if (entered.eq(0) || missing.gt(-0.001)) return undefined;
+  const pieces = toBigOrZero(line.anamiktar);
+  return pieces.eq(0) ? entered : toBigOrZero(line.miktar).times(entered).div(pieces);
+}
+
 /** Returns whether a line could have serials or lots that weren't entered. */
 export const isMissingSerialsOrLots = (line: Row): boolean =>
   (productOrServiceOf(line).takip === 'S' || (productOrServiceOf(line).takip === 'L' && !!line.m_seriler)) &&

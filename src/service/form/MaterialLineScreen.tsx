@@ -3,6 +3,7 @@ import { keyOf, sameKey } from '@/core/keys';
 import { useScreenModel } from '@/core/navigation';
 import type { ServiceFormLine } from '@/core/records/service';
 import type { Product, ServiceItem } from '@/core/records/stock';
+import { translate } from '@/core/translate';
 import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import type { Page } from '@/framework/form/template';
@@ -10,7 +11,12 @@ import type { FieldState, FieldStates } from '@/framework/form/types';
 import { VariantTable } from '@/framework/session/DetailTables';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
-import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
+import {
+  lineUnits,
+  productOrServiceOf,
+  quantityForSerials,
+  quantityWithUnit,
+} from '@/framework/session/lineInfo';
 import { refreshScanLog } from '@/framework/session/scanLog';
 import type { OpenServiceForm } from './openServiceForm';
 import { serviceSession } from './serviceSession';
@@ -50,6 +56,31 @@ export function lineFieldStates(line: Partial<ServiceFormLine>): FieldStates<Ser
     [UNIT]: { choices: lineUnits(line).units },
     ...(sameKey(keyOf(line._key_sis_doviz), data.anadovizkey) && { dovizkuru: { locked: true } }),
   };
+}
+
+/**
+ * Returns the changes that follow from the user's change of a field of a line, to be sent after it: the chosen serials'
+ * numbers as text, and a larger quantity if the line has more serials than pieces. Tells him of the quantity.
+ */
+export function announceFollowUps(
+  { session, context }: OpenServiceForm,
+  id: LineId,
+  field: string,
+  value: unknown,
+): [field: string, value: unknown][] {
+  const changes: [field: string, value: unknown][] = [];
+  if (field === 'serikeys') {
+    const serials = (value as ServiceFormLine['serikeys']) ?? [];
+    changes.push(['serikeysnumaralar', serials.map(one => one.numarasi ?? '').join(';')]);
+  }
+  const line = session.findLine(id) ?? {};
+  const quantity = ['serikeys', 'miktar', UNIT].includes(field) && quantityForSerials(line);
+  if (quantity) {
+    const r = [quantityWithUnit(quantity, lineUnits(line).unitName)];
+    context.app.showMessage(translate._('Miktar, seri numaraları kadar: %s', { r }));
+    changes.push(['miktar', quantity.toFixed()]);
+  }
+  return changes;
 }
 
 /**
@@ -101,13 +132,7 @@ export function MaterialLineScreen({ componentId, service, id }: Props) {
       isReadOnly: service.isReadOnly || !!service.form?.linesLocked,
       fieldStates: lineFieldStates,
       formatItem: formatLine,
-      followUpChange: (field, value) =>
-        field === 'serikeys'
-          ? [
-              'serikeysnumaralar',
-              ((value as ServiceFormLine['serikeys']) ?? []).map(one => one.numarasi ?? '').join(';'),
-            ]
-          : undefined,
+      followUpChanges: (field, value) => announceFollowUps(service, id, field, value),
       onSaved: () => refreshScanLog(service, id),
       components: { [VARIANTS]: () => <VariantTable record={service} id={id} editor={lineEditor} /> },
     });
