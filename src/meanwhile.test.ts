@@ -281,6 +281,19 @@ test('a service form that a colleague has closed leaves the open ones when its s
   expect(list.state.rows.filter(({ fisno }) => fisno === row.fisno)).toEqual([]);
 });
 
+test.each([
+  ['Hayır', 'A'],
+  ['Evet', 'K'],
+])('a step that closes a service form asks first: %s', async (answer, state) => {
+  const [step] = demo
+    .fetchResult('shy_servisformu_tipi_sureci_listele')
+    .filter((one: Row) => one.aciklama === 'Kapandı');
+  answers = { 'Süreç Değiştir': String(step._key), 'Uyarı!': answer };
+  const { row } = await choose('Shy1000', 'fisno=SRV000010', 'Süreç Değiştir');
+  expect(asked.at(-1)).toMatch(/<<SRV000010>> fiş nolu formu kapatmak istiyor musunuz/);
+  expect(demo.fetchResult('shy_servisformu_getir', { key: row._key }).durum).toBe(state);
+});
+
 test('who has changed a row reads whose it was, whatever the server says', async () => {
   answers = { TK000030: 'KABUL' };
   await choose(...offer, 'Onay Durumu Değiştir');

@@ -187,6 +187,17 @@ test('the question before a save warns of a product scanned without its serial n
   ]);
 });
 
+test('the question before a save says that the form’s new step closes it', async () => {
+  const shop = createTestServer();
+  const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+  const { service, form } = await open(shop, { mod: 'Modify', data: row });
+  const saysSo = async () => (await recordConfirmationTexts(service)).join().includes('Form kapanacak');
+  expect(await saysSo()).toBe(false);
+  form.setAsUser(STEP, findStep(shop, row, 'Kapandı')._key);
+  await form.waitForRules();
+  expect(await saysSo()).toBe(true);
+});
+
 test('work is charged by entering the number of its service', async () => {
   const { service } = await open(createTestServer(), { mod: 'New' });
   const mode = scanModes.find(one => typeof one === 'object' && one.label === 'Hizmet Numarası') as ScanMode;

@@ -9,6 +9,8 @@ export const requiresSignature = (step: ServiceStep | undefined): boolean =>
   isYes(step?.mobilimzapenceresiac);
 /** Whether the user has to enter the work done when a form takes this step. */
 export const requiresWork = (step: ServiceStep): boolean => isYes(step.yapilanislempenceresiac);
+/** Whether a form that takes this step is closed, and can't be changed any more. */
+export const closesForm = (step: ServiceStep | undefined): boolean => isYes(step?.kapanissureci);
 /** Whether new forms of the step's type begin with it. */
 export const isFirstStep = (step: ServiceStep): boolean => isYes(step.baslangicsureci);
 

@@ -37,7 +37,7 @@ import { refreshScanLog } from '@/framework/session/scanLog';
 import { sendAndFinish } from '@/framework/session/sendRecord';
 import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
-import { ACCOUNT, PARTS_WAREHOUSE, type ServiceFormValues } from '../fields';
+import { ACCOUNT, PARTS_WAREHOUSE, type ServiceFormValues, STEP } from '../fields';
 import {
   describeCustomer,
   draftKindOf,
@@ -45,7 +45,7 @@ import {
   LIST_METHOD,
   type ServiceFormSummary,
 } from '../serviceFormRow';
-import { fetchSteps } from '../serviceSteps';
+import { closesForm, fetchSteps } from '../serviceSteps';
 import {
   type AskForSignature,
   cleanUpSignature,
@@ -395,6 +395,7 @@ export class OpenServiceForm extends SessionRecord<
       customer: describeCustomer(row),
       total: nettutar,
       codesNotInTotal,
+      closes: closesForm(this.steps.find(one => sameKey(one._key, keyOf(form.values[STEP])))),
     });
   }
 

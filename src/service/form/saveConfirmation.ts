@@ -43,6 +43,8 @@ export interface ServiceFormToConfirm extends EditContext {
   total?: Decimal;
   /** Descriptions of scanned codes that still wait for a connection, so that the total lacks them. */
   codesNotInTotal: readonly string[];
+  /** Its step closes it. */
+  closes: boolean;
 }
 
 /** Whether a line is a part, which leaves the stock, and no work. */
@@ -155,6 +157,7 @@ export const serviceConfirmationRules: readonly ConfirmationRule<ServiceFormToCo
   ({ customer }) => large(customer),
   ({ total }) => large(formatTotal(total), 'Toplam (KDV hariç)'),
   codesMissingInTotal,
+  ({ closes }) => closes && warning('Form kapanacak, sonra değiştirilemez'),
   warrantyNote,
   copiedPricesNote,
   copiedPartsWarning,

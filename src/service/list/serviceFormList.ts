@@ -43,7 +43,7 @@ import {
   MAIN_ADDRESS_NAME,
   UNDER_WARRANTY,
 } from '../serviceFormRow';
-import { fetchSteps } from '../serviceSteps';
+import { closesForm, fetchSteps } from '../serviceSteps';
 import { fetchSignatures } from '../signature';
 import { finishPendingSignatures } from '../signSavedForms';
 import { DraftNotice } from './DraftNotice';
@@ -142,6 +142,13 @@ const chooseValueAction = (
     );
   });
 
+/** Asks the user about a change of a form. `question` stands after its number, `objection` is a line before that. */
+const confirmChange = async (row: ServiceFormRow, question: string, objection?: string): Promise<boolean> => {
+  const text = [describeCustomer(row), objection, `<<${row.fisno}>> ${translate._(question)}`];
+  const lines = text.filter(Boolean).join('\n');
+  return (await appServices.askUser('Uyarı!', lines, ['Evet', 'Hayır'], 'Warning')) === 'Evet';
+};
+
 /**
  * Creates a `changeAction` that changes a form after the user has agreed.
  * @param question stands after the form's number
@@ -155,17 +162,9 @@ const confirmedAction = (
   run: (row: ServiceFormRow) => Promise<boolean>,
   describeObjection: (row: ServiceFormRow) => string | undefined = () => undefined,
 ): ListAction<ServiceFormRow> =>
-  changeAction(key, text, async row => {
-    const answer = await appServices.askUser(
-      'Uyarı!',
-      [describeCustomer(row), describeObjection(row), `<<${row.fisno}>> ${question}`]
-        .filter(Boolean)
-        .join('\n'),
-      ['Evet', 'Hayır'],
-      'Warning',
-    );
-    return answer === 'Evet' ? run(row) : undefined;
-  });
+  changeAction(key, text, async row =>
+    (await confirmChange(row, question, describeObjection(row))) ? run(row) : undefined,
+  );
 
 /**
  * Asks the user for the work done on a form: a solution from the server's list, with its name, and the time. Undefined
@@ -188,6 +187,7 @@ async function askForWork(row: ServiceFormRow): Promise<NamedWork | undefined> {
 
 /**
  * The entry with which the user chooses another step of the form's type, and moves the form there: see `changeStep`.
+ * Asks before a step that closes the form.
  */
 const changeStepAction = changeAction('surec_degistir', 'Süreç Değiştir', async listedRow => {
   // The customer signs for the form's present total, which may have changed since the list was read.
@@ -202,10 +202,12 @@ const changeStepAction = changeAction('surec_degistir', 'Süreç Değiştir', as
   const options = otherSteps.map((one): Choice => [keyText(one._key), one.aciklama]);
   const key = await pickOption({ title: titleWithCustomer(row, 'Süreç Değiştir'), options });
   const step = otherSteps.find(one => keyText(one._key) === key);
-  return (
-    step &&
-    changeStep(appServices, row, step, { askForSignature: askSignature, askForWork: () => askForWork(row) })
-  );
+  const question = 'fiş nolu formu kapatmak istiyor musunuz? Kapanan form değiştirilemez.';
+  if (!step || (closesForm(step) && !(await confirmChange(row, question)))) return undefined;
+  return changeStep(appServices, row, step, {
+    askForSignature: askSignature,
+    askForWork: () => askForWork(row),
+  });
 });
 
 /** The entry that shows a form's signatures, or a message that there are none. */
