@@ -1,7 +1,9 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react-native';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { webservice } from '@/core/webservice';
+import type { LotSelection } from '@/framework/list/rowSelection';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { CollectCodesScreen } from './CollectCodesScreen';
 
@@ -20,8 +22,10 @@ jest.mock('@/ui/page/VirtualList', () => {
 });
 
 /** Opens the screen for a line of 60, with these serials or lots collected. */
-async function open(type: 'Seri' | 'Lot', ...numbers: string[]) {
-  const lots = { lacks: '60', unit: 'Adet', isLimited: true };
+const open = (type: 'Seri' | 'Lot', ...numbers: string[]) =>
+  openFor({ lacks: '60', unit: 'Adet', isLimited: true }, type, ...numbers);
+
+async function openFor(lots: LotSelection, type: 'Seri' | 'Lot', ...numbers: string[]) {
   const line = { type: 'IRS', turu: '3', productKey: 7, warehouseKey: 1, lots } as const;
   const rows = new Observable(numbers.map(no => (type === 'Lot' ? { no } : { no, miktar: '1' })));
   await render(
@@ -94,6 +98,21 @@ test('lots that are more than their line are only accepted after a question', as
   expect(close).not.toHaveBeenCalled();
   await press('Ekle');
   await waitFor(() => expect(close).toHaveBeenCalled());
+});
+
+test('where nobody has entered how much the line is, each lot needs a quantity, and no sum is asked about', async () => {
+  const close = jest.spyOn(navigation, 'closeWithAnswer').mockReset().mockReturnValue();
+  const rows = await openFor({ unit: 'Metrekare' }, 'Lot', 'MRM-2', 'MRM-1');
+  const quantities = ['5.13', '4.68'];
+  for (const at of [0, 1]) {
+    await fireEvent.press(screen.getByTestId('Kaydet'));
+    await waitFor(() => expect(infoPanel.msg).toBe(`MRM-${2 - at}: miktar girin.`));
+    await act(async () => rows.set(rows.get().with(at, { ...rows.get()[at]!, miktar: quantities[at]! })));
+  }
+  expect(close).not.toHaveBeenCalled();
+  await fireEvent.press(screen.getByTestId('Kaydet'));
+  await waitFor(() => expect(close).toHaveBeenCalled());
+  expect(screen.queryByText(/Kalan/)).toBeNull();
 });
 
 test('a number that was typed before the page was opened is that of the first code only', async () => {

@@ -921,11 +921,12 @@ test('returns selected rows in the order of selection, and distinguishes keys ab
 });
 
 test.each([
-  ['leave the warehouse', true, ['40', '20', '', '0']],
-  ['come in', false, ['60', '', '', '0']],
-])('lots that are selected share what their line lacks; goods that %s', async (_, isLimited, expected) => {
+  ['goods that leave the warehouse', { lacks: '60', isLimited: true }, ['40', '20', '', '0']],
+  ['goods that come in', { lacks: '60' }, ['60', '', '', '0']],
+  ['a quantity that nobody has entered', {}, ['', '', '', '0']],
+])('lots that are selected share what their line lacks; %s', async (_, line, expected) => {
   const lots = rowsFrom(0, 4).map(row => ({ ...row, miktar: '40.000' }));
-  const props = { isRowChange: true, lots: { lacks: '60', unit: 'Adet', isLimited } };
+  const props = { isRowChange: true, lots: { unit: 'Adet', ...line } };
   const { list } = await open({}, { mode: 'pickMany', props });
   for (const lot of lots) list.selection.toggle(lot);
   list.selection.updateRow(lots[3]!, { selectedMiktar: '0' });
