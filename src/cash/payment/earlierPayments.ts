@@ -54,8 +54,16 @@ export function wasPaidBy({ planKey, shareDueLater }: PaymentMethod, earlier: Ea
   );
 }
 
+/** Returns which part of the invoice was left for later: 1 is all of it, below 0 is what was paid too much. */
+const shareLeftForLater = (earlier: EarlierPayments): Big =>
+  divideOrZero(leftForLater(earlier), debtIn(earlier.invoice));
+
+/** Returns whether something was left for later. It may have been paid since, with a slip of its own. */
+export const isPartLeftForLater = (earlier: EarlierPayments): boolean => shareLeftForLater(earlier).gt(0);
+
 /**
- * Returns a translated text with each payment, and what was left for later: "NAKIT 30,00 TL, Sonra Ödenecek 55,50 TL".
+ * Returns a translated text with each payment, and what was left for later or paid too much: "NAKIT 30,00 TL, Sonra
+ * Ödenecek 55,50 TL".
  */
 export function describeEarlierPayments(earlier: EarlierPayments): string {
   const describe = (title: string, row: InvoicePayment, share: Big | number = 1) => {
@@ -63,9 +71,10 @@ export function describeEarlierPayments(earlier: EarlierPayments): string {
     const [amount, currency] = own.eq(0) ? [debtIn(row), data.anadovizadi] : [own, row.doviz];
     return `${title} ${formatNumber(amount.times(share).abs(), 2)}\u00a0${currency}`;
   };
-  const shareLeft = divideOrZero(leftForLater(earlier), debtIn(earlier.invoice));
+  const shareLeft = shareLeftForLater(earlier);
+  const titleOfRest = translate._(shareLeft.lt(0) ? 'Fazla Ödenen' : 'Sonra Ödenecek');
   return [
     ...earlier.payments.map(row => describe(row.fisturu, row)),
-    ...(shareLeft.eq(0) ? [] : [describe(translate._('Sonra Ödenecek'), earlier.invoice, shareLeft)]),
+    ...(shareLeft.eq(0) ? [] : [describe(titleOfRest, earlier.invoice, shareLeft)]),
   ].join(', ');
 }

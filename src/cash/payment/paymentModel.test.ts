@@ -340,6 +340,13 @@ test.each<[string, plan: number, paid: Row[] | 'unknown', text: string, offered:
   ['on account, although it has the plan for cash', CASH, [], ': Sonra Ödenecek 250,00 TL', ['0', '0']],
   ['by card', CASH, [booked('KREDİ KARTI', '250', 3835)], ': KREDİ KARTI 250,00 TL', ['0', '0']],
   [
+    'with more than it costs since an earlier correction',
+    CASH,
+    [booked('NAKIT', '297.5', CASH)],
+    ': NAKIT 297,50 TL, Fazla Ödenen 47,50 TL',
+    ['0', '0'],
+  ],
+  [
     'in two currencies',
     CASH,
     [
@@ -372,6 +379,10 @@ test.each<[string, plan: number, paid: Row[] | 'unknown', text: string, offered:
   expect(takenPaymentText.get()?.replaceAll('\u00a0', ' ').split('\n').slice(0, -1)).toEqual([
     'Bu faturanın kayıtlı tutarı: 250,00 TL',
     `Önceki dağılım${text}`,
+    // Whoever has collected that since must not enter it a second time.
+    ...(text.includes('Sonra Ödenecek')
+      ? [expect.stringMatching(/^Ayrı fişle sonradan ödenen tutar kalır/)]
+      : []),
   ]);
   expect(paymentMethods.map(amountOf)).toEqual(offered);
 });

@@ -28,6 +28,7 @@ import {
   describeEarlierPayments,
   type EarlierPayments,
   fetchEarlierPayments,
+  isPartLeftForLater,
   wasPaidBy,
 } from './earlierPayments';
 import {
@@ -362,7 +363,7 @@ export class PaymentModel {
   /**
    * For an invoice that is being corrected: a translated text with the total from before the correction and how that
    * was paid. It advises the user to take or return only the difference if it was paid, and says that the payments
-   * entered now replace the earlier ones. Undefined for a new invoice.
+   * entered now replace the earlier ones, but not later ones with slips of their own. Undefined for a new invoice.
    */
   private get storedTotalText(): string | undefined {
     const { storedKey, session } = this.props;
@@ -374,6 +375,9 @@ export class PaymentModel {
       earlierPayments
         ? `${translate._('Önceki dağılım')}: ${describeEarlierPayments(earlierPayments)}`
         : translate._('Önceki dağılım okunamadı.'),
+      ...(earlierPayments && isPartLeftForLater(earlierPayments)
+        ? [translate._('Ayrı fişle sonradan ödenen tutar kalır: yeniden girmeyin, açık hesapta bırakın.')]
+        : []),
       translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.'),
     ].join('\n');
   }

@@ -4,7 +4,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { documentSession } from '../documentSession';
 import { OpenDocument } from '../form/openDocument';
 import { type Answers, createTestContext } from '../testing';
-import { prepareSave } from './save';
+import { asksForPayments, prepareSave } from './save';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -288,6 +288,20 @@ test('payments of a refused save don’t go out with the next one', async () => 
   await document.session.changeHeader('_key_scf_odeme_plani', 0);
   await document.save();
   expect(saves().at(-1)).toBe('');
+});
+
+test.each([
+  // It may have been paid by it.
+  ['Modify', true],
+  ['New', false],
+])('%s: an invoice whose payment plan was removed asks how it is paid: %s', async (mod, expected) => {
+  const { context } = await createTestContext(
+    { mod, parameters: { sifType: 'FAT', sifTur: '3' } },
+    { m_kalemler: [line()], ...account, ...plan },
+    { answers: { [documentSession.changeHeaderMethod]: { result: { _key_scf_odeme_plani: 0 } } } },
+  );
+  await context.session.changeHeader('_key_scf_odeme_plani', 0);
+  expect(asksForPayments(context)).toBe(expected);
 });
 
 let last = 500;

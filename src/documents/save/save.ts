@@ -100,13 +100,14 @@ type PaymentStep = 'none' | 'enter' | 'stop';
 
 /**
  * Returns whether the user has to enter how the document is paid: for invoices with an account that have a payment
- * plan, whether that is for now or later, or that are paid into a cash box.
+ * plan, whether that is for now or later, or that are paid into a cash box. A stored invoice whose plan he has removed
+ * counts, too, because it may have been paid by it.
  */
 export function asksForPayments({ setup, session }: DocumentContext): boolean {
-  const { _key_scf_carikart, _key_scf_odeme_plani }: Partial<AnyDocumentHeader> = session.document ?? {};
-  return (
-    setup.type === 'FAT' && hasRef(_key_scf_carikart) && (hasRef(_key_scf_odeme_plani) || setup.isCashInvoice)
-  );
+  const current: Partial<AnyDocumentHeader> = session.document ?? {};
+  const stored: Partial<AnyDocumentHeader> = (!isNewOrCopy(setup) && session.documentAtOpen) || {};
+  const hasPlan = [current, stored].some(({ _key_scf_odeme_plani: plan }) => hasRef(plan));
+  return setup.type === 'FAT' && hasRef(current._key_scf_carikart) && (hasPlan || setup.isCashInvoice);
 }
 
 /**
