@@ -222,7 +222,7 @@ describe('an order is completed with what was saved', () => {
     expect(completion.lines.values.map(one => Number(one.miktar_gercek))).toEqual([24, 72, 120, 24]);
   });
 
-  test('materials of which too little was entered for what was made are named, but not those that somebody has counted', async () => {
+  test('materials of which too little was entered for what was made are named; what somebody has counted is only filled in by itself', async () => {
     const { open: completion, io: app, send } = setup('IE-003', () => undefined);
     const type = (at: number, many: string) =>
       completion.lines.changeValue(completion.lines.shown.get()[at]!.id, 'miktar_gercek', many);
@@ -239,13 +239,21 @@ describe('an order is completed with what was saved', () => {
     completion.lines.scaleToProduced();
     await completion.save();
     await make('OH2');
-    const ask = jest.spyOn(app, 'askUser').mockResolvedValue('Vazgeç');
+    const counted = `Üretilene göre doldur: ${completion.lines.values[1]!.stokaciklama}`;
+    const answers = ['Üretilene göre doldur', counted, 'Vazgeç'];
+    const ask = jest.spyOn(app, 'askUser').mockImplementation(async () => answers.shift());
     await completion.complete();
-    const named = ask.mock.calls.flatMap(([, text]) => text.match(/\S+ Adet kaydedilecek, .*Adet/g));
+    const named = ask.mock.calls.map(([, text]) => text.match(/\S+ Adet kaydedilecek, .*Adet/g));
     expect(named).toEqual([
-      '50 Adet kaydedilecek, üretilene göre 100 Adet',
-      '10 Adet kaydedilecek, üretilene göre 20 Adet',
+      [
+        '29 Adet kaydedilecek, üretilene göre 60 Adet',
+        '50 Adet kaydedilecek, üretilene göre 100 Adet',
+        '10 Adet kaydedilecek, üretilene göre 20 Adet',
+      ],
+      ['29 Adet kaydedilecek, üretilene göre 60 Adet'],
+      null,
     ]);
+    expect(completion.lines.values.map(one => Number(one.miktar_gercek))).toEqual([20, 60, 100, 20]);
   });
 
   test('movements that are recorded in the meantime are kept, and the order is not completed before the user has seen them', async () => {

@@ -126,35 +126,43 @@ export function fillFromPlan(line: OrderToCompleteLine): OrderToCompleteLine {
 const producedShare = (product: OrderToCompleteLine): Big =>
   divideOrZero(toBigOrZero(product.anamiktar_gercek), toBigOrZero(product.anamiktar_plan));
 
+/** Returns whether nobody has counted the line: its quantity is missing, or only follows from the plan. */
+export const isUncounted = ({ values, isPlanned = isZero(values.miktar_gercek) }: CompletionLine): boolean =>
+  isPlanned;
+
 /**
  * Returns the lines with quantities in proportion to what was made: if half of the products were made, half of the
  * planned materials. Each line follows the product above it, or the plan if there is none. Products, quantities that
- * somebody has counted, and lines without a plan stay as they are.
+ * somebody has counted, and lines without a plan stay as they are. `isWanted`: chooses other lines than the uncounted
+ * ones.
  */
-export function scaleToProduced(lines: readonly CompletionLine[]): CompletionLine[] {
+export function scaleToProduced(
+  lines: readonly CompletionLine[],
+  isWanted: (line: CompletionLine) => boolean = isUncounted,
+): CompletionLine[] {
   let ratio = new Big(1);
   return lines.map(line => {
-    const { values, isPlanned = isZero(values.miktar_gercek) } = line;
+    const { values } = line;
     if (isZero(values.anamiktar_plan)) return line;
     if (lineKind(values) === PRODUCT) ratio = producedShare(values);
-    else if (isPlanned) return { ...line, values: withPlannedQuantity(values, ratio), isPlanned };
+    else if (isWanted(line)) return { ...line, values: withPlannedQuantity(values, ratio), isPlanned: true };
     return line;
   });
 }
 
 /**
- * Returns materials that nobody has counted, and of which less was used than the plan gives for what was made: each
- * line as it is (`now`), and as it would be by the plan (`planned`). [] if there are none. `openLines`: of a production
- * order, the lines that can still be completed; others are left out.
+ * Returns materials of which less was used than the plan gives for what was made, whether somebody has counted them or
+ * not: each line as it is (`now`), and as it would be by the plan (`planned`). [] if there are none. `openLines`: of a
+ * production order, the lines that can still be completed; others are left out.
  */
 export function findTooLittleUsed(
   lines: readonly CompletionLine[],
   openLines?: readonly OrderToCompleteLine[],
-): (readonly [now: OrderToCompleteLine, planned: OrderToCompleteLine])[] {
-  const scaled = scaleToProduced(lines);
+): (readonly [now: CompletionLine, planned: CompletionLine])[] {
+  const scaled = scaleToProduced(lines, () => true);
   return lines
-    .map(({ values }, at) => [values, scaled[at]!.values] as const)
-    .filter(([now, planned]) => {
+    .map((line, at) => [line, scaled[at]!] as const)
+    .filter(([{ values: now }, { values: planned }]) => {
       const lacks = toBigOrZero(planned.anamiktar_gercek).minus(toBigOrZero(now.anamiktar_gercek));
       return (
         lineKind(now) === MATERIAL &&

@@ -1,5 +1,6 @@
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import type { OrderToCompleteLine } from '@/core/records/production';
+import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { selectedEntry } from '@/framework/form/optionEntries';
 import {
@@ -10,7 +11,7 @@ import {
 } from '@/framework/question/confirmationRules';
 import { SaveConfirmation } from '@/framework/question/saveConfirmation';
 import { PRODUCT } from '@/production/movements/movementKinds';
-import { findTooLittleUsed, lineKind } from './completionLines';
+import { findTooLittleUsed, isUncounted, lineKind } from './completionLines';
 import type { EditedLines } from './editedLines';
 
 /** Returns the real quantity of a line with its unit: "12 Adet". */
@@ -20,10 +21,13 @@ const formatRealQuantity = (line: OrderToCompleteLine): string =>
 export const describeLine = (line: OrderToCompleteLine): string =>
   `${line.stokaciklama}: ${formatRealQuantity(line)}`;
 
+/** The button that computes materials from what was made. */
+const FILL = 'Üretilene göre doldur';
+
 /**
- * Asks the user whether to complete the order if less of a material was used than the plan gives for what was made; a
- * button there fills in the planned quantities. True without asking if that isn't so. `workOrderLines`: of a production
- * order, the lines of its open work orders.
+ * Asks the user whether to complete the order if less of a material was used than the plan gives for what was made. A
+ * button there fills in all that nobody has counted; each counted material has a button of its own. True without asking
+ * if that isn't so. `workOrderLines`: of a production order, the lines of its open work orders.
  */
 export function confirmCompletion(
   app: AppServices,
@@ -38,11 +42,17 @@ export function confirmCompletion(
           : toBigOrZero(line.miktar_gercek).gt(0) && describeLine(line),
       ),
     ({ shown }) =>
-      findTooLittleUsed(shown.get(), workOrderLines).map(([now, planned]) =>
-        warning(`${describeLine(now)} kaydedilecek, üretilene göre ${formatRealQuantity(planned)}`, {
-          text: 'Üretilene göre doldur',
-          apply: lines.scaleToProduced,
-        }),
+      findTooLittleUsed(shown.get(), workOrderLines).map(([line, planned]) =>
+        warning(
+          `${describeLine(line.values)} kaydedilecek, üretilene göre ${formatRealQuantity(planned.values)}`,
+          isUncounted(line)
+            ? { text: FILL, apply: lines.scaleToProduced }
+            : {
+                // Buttons of the same name act together, and a counted quantity only changes by its own.
+                text: `${translate._(FILL)}: ${line.values.stokaciklama}`,
+                apply: () => lines.scaleLineToProduced(line.id),
+              },
+        ),
       ),
   ];
   return new SaveConfirmation(

@@ -97,6 +97,9 @@ export class EditedLines {
     this.change(this.shown.get().map(line => ({ ...line, values: fillFromPlan(line.values) })));
   /** Computes the materials from what was made, except those that somebody has counted. */
   scaleToProduced = (): void => this.change(scaleToProduced(this.shown.get()));
+  /** Computes only this material from what was made, also if somebody has counted it. */
+  scaleLineToProduced = (id: number): void =>
+    this.change(scaleToProduced(this.shown.get(), line => line.id === id));
 
   // ---- comparing with the server ------------------------------------------------------------------
 

@@ -127,5 +127,5 @@ const styles = StyleSheet.create({
     fontWeight: 'bold',
     color: colors.ALERTWARNINGBACKGROUND,
   },
-  other: { marginLeft: 'auto', paddingHorizontal: 10 },
+  other: { flexShrink: 1, marginLeft: 'auto', paddingHorizontal: 10 },
 });
