@@ -37,4 +37,5 @@ export const FORMER_TEXTS: Record<string, string> = {
   'Tahsilat kaydedilmemiş, yeniden kaydedilmeli.': 'Tahsilat kaydedilmemiş, yeniden alınmalı.',
   'Aynı misafirden yeniden para almayın: ödediği ürünlerin hesabını "Pavo\'ya Fiş Gönder" açıkken tahsil edin. Şimdi ödeyen başka misafir mi?':
     'Aynı misafirden yeniden para almayın: ödenmiş hesabı "Pavo\'ya Fiş Gönder" açıkken tahsil edin. Şimdi ödeyen başka misafir mi?',
+  'Yeni raporlama kuru yok, eski kur kaldı.': 'Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.',
 };

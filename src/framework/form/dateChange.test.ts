@@ -151,3 +151,31 @@ test.each<[string, Steps, Values, asked: string[]]>([
   expect(form.draftValues.asked).toHaveLength(1);
   await device(open);
 });
+
+test('on a day without rates the user reads at once of all that stay, the one for reports included', async () => {
+  const voucher = page('Genel', [
+    field('fis.tarih', 'Tarih', 'date'),
+    field('fis._key_sis_doviz_raporlama', 'Raporlama Dövizi', 'combo'),
+    field('fis.raporlamadovizkuru', 'Raporlama Döviz Kuru', 'numeric'),
+  ]);
+  const stored = { _key_sis_doviz_raporlama: EURO, raporlamadovizkuru: '48' };
+  const m_kalemler = [{ _key: 2, _key_sis_doviz: DOLLAR, dovizkuru: '40', borc: '100', yerelborc: '4000' }];
+  const { act, form, app, open } = await openWithSlowRates(
+    {
+      ...slip,
+      template: [voucher, { ...fields, pagetype: 'Liste', tagname: 'm_kalemler' }],
+      tabs: [{ linesField: 'm_kalemler', lineForm: 'Kalem' }],
+      rules: [updateLinesWithDate('m_kalemler', { reportingRateParameter: 'sis.doviz.genel' })],
+    },
+    { mod: 'Modify', data: { _key: 1, tarih: OLD, ...stored, m_kalemler } },
+  );
+  const show = jest.spyOn(app, 'showMessage');
+  await act(['tarih', NEW], rate(DOLLAR, '40', OLD), rate(EURO, '48', OLD), rate(DOLLAR, ''), rate(EURO, ''));
+  expect(form.values.raporlamadovizkuru).toBe('48');
+  // Another message would replace the first one.
+  const texts = ['O satırlar eski kurlarıyla kaldı.', 'eski kur kaldı.'].map(text =>
+    expect.stringContaining(text),
+  );
+  expect(show.mock.calls).toEqual([[texts, 'Warning']]);
+  await device(open);
+});

@@ -228,8 +228,6 @@ export const updateLinesWithDate = (
     const hasDateChangedAgain = () => form.values[dateField] !== value;
     if (hasDateChangedAgain()) return undefined;
     const updates = lines.filter(followsDate).map(updateOf);
-    if (updates.some(({ unknownRates }) => unknownRates.length))
-      app.showMessage('Yeni kurların bir kısmı bulunamadı. O satırlar eski kurlarıyla kaldı.', 'Warning');
     const rateChanges = new Set(updates.flatMap(one => one.rateChanges));
     const text = [translate._(question), `${translate._('Tarih')}: ${formatDay(value)}`, ...rateChanges].join(
       '\n',
@@ -238,8 +236,13 @@ export const updateLinesWithDate = (
       !rateChanges.size || (await app.askUser(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
     if (hasDateChangedAgain()) return undefined;
     const reportingUpdate = updatesRates ? reportingUpdateOf?.(form.values) : undefined;
+    // Shown together, as a message replaces the one before.
+    const missingRates: string[] = [];
+    if (updates.some(({ unknownRates }) => unknownRates.length))
+      missingRates.push('Yeni kurların bir kısmı bulunamadı. O satırlar eski kurlarıyla kaldı.');
     if (reportingUpdate?.unknownRates.length && toBigOrZero(form.values.raporlamadovizkuru).gt(0))
-      app.showMessage('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
+      missingRates.push('Yeni raporlama kuru yok, eski kur kaldı.');
+    if (missingRates.length) app.showMessage(missingRates, 'Warning');
     // If the app has set a copy's date, only due dates before that one may move.
     const isDateSetByUser = !!form.lastSetByUser(dateField);
     const canMoveDueDate = (line: Values) =>
