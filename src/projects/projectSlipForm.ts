@@ -5,6 +5,7 @@ import type { ProjectSlip } from '@/core/records/projects';
 import { translate } from '@/core/translate';
 import { REPORTING_RATES, updateRatesWithDate } from '@/framework/form/dateChange';
 import { defineForm } from '@/framework/form/defineForm';
+import { describeUnsetFields } from '@/framework/form/formConfirmation';
 import { isStoredOrCopied } from '@/framework/form/lineList';
 import { clearWhenChanged } from '@/framework/form/optionEntries';
 import {
@@ -79,6 +80,13 @@ function warnOfOtherCurrency(form: LiveForm<ProjectSlip>): RuleAnswer {
 }
 
 /**
+ * Returns a warning with the linked document of a copied slip, unless the user has picked it himself: its amount would
+ * count twice in the project.
+ */
+const warnOfCopiedLink = (form: LiveForm<ProjectSlip>): RuleAnswer =>
+  form.isCopy && describeUnsetFields(form, ['_key_belge']).map(text => warning(text));
+
+/**
  * Whether the slip repeats the amount of a document whose amounts the user may not see. False as soon as that amount is
  * gone, so that he can enter another one.
  */
@@ -131,7 +139,7 @@ export const ProjectSlipForm = defineForm<ProjectSlip>({
       ...(hidesAmount(form) && statesFor('tutar _key_sis_doviz dovizkuru', { shown: false })),
     };
   },
-  confirmationRules: [warnOfOtherCurrency],
+  confirmationRules: [warnOfCopiedLink, warnOfOtherCurrency],
   mergeTogether: [`tutar ${CURRENCY_AND_RATE}`, REPORTING_CURRENCY_AND_RATE],
   rules: [
     changeWarehouseWithBranch,

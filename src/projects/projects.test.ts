@@ -129,6 +129,17 @@ describe('a project slip', () => {
     expect(await recordConfirmationTexts(open)).toContain('tutar: 1 250,5 €');
   });
 
+  test.each<[string, mod: string, Values, string[]]>([
+    ['a copied slip names the document that it is still linked to', 'Copy', {}, ['_key_belge: FT77']],
+    ['but not one that the user has picked', 'Copy', { _key_belge: { _key: 78, fisno: 'FT78' } }, []],
+    ['a stored slip keeps its document without a word', 'Modify', {}, []],
+  ])('%s', async (_, mod, edits, expected) => {
+    // With an amount, the question doesn't list what was typed.
+    const { app } = await save({ tutar: '5', ...edits }, mod);
+    const texts = app.questionTexts.flatMap(text => text.split('\n'));
+    expect(texts.filter(text => text.includes('_key_belge'))).toEqual(expected);
+  });
+
   test('warns if its linked document is in another currency', async () => {
     Object.assign(data, { anadovizadi: 'TL', dovizKurList: [{ _key: EURO, adi: 'EUR' }] });
     const invoice = { _key: 78, fisno: 'FT78', dovizturu: 'EUR' };
