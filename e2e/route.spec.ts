@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { waitForRender } from './commonSteps.ts';
+import { enterBarcodes, productBarcodes, waitForDraftAfter, waitForRender } from './commonSteps.ts';
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 40.99, longitude: 29.03 } });
 
@@ -184,6 +184,25 @@ test('a payment that was stored while the app was closed is added to its visit o
   // A new, empty slip is open, and nothing was printed.
   await expect(page.getByLabel('Tutar')).toHaveValue('');
   expect(server.calls('rpr_raporsonuc_getir')).toEqual([]);
+});
+
+test('an order that was open when the app was closed is named before the end of its visit and of the day', async ({
+  app,
+}) => {
+  const unsaved = app.page.getByRole('dialog').getByText(/Yarım kalan sipariş/);
+  await openRoute(app);
+  await app.press('Güne Başla', 'Tamam', /Arka kapıdan teslim/, 'Ziyarete Başla', 'Evet', 'Sipariş Al');
+  await waitForDraftAfter(app, () => enterBarcodes(app, productBarcodes(1)));
+  await app.closeTab();
+
+  await openRoute(app);
+  await app.press(/Kavakönlü Gıda/, 'Ziyarete Başla', 'Evet', 'Ziyareti Bitir');
+  await expect(app.page.getByLabel('Ziyaret Notu')).toBeVisible();
+  await expect(unsaved, 'it is another customer’s').toBeHidden();
+  await app.press('Evet', /Arka kapıdan teslim/, 'Ziyareti Bitir');
+  await expect(unsaved).toContainText(/Söğütpınarı Hırdavat.*\n1 kalem/);
+  await app.press('Evet', 'Günü Bitir', 'Tamam');
+  await expect(unsaved).toContainText(/Söğütpınarı Hırdavat/);
 });
 
 test('a visit outside the route belongs to the customer chosen last, whichever answer arrives first', async ({

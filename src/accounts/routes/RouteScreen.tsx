@@ -14,6 +14,7 @@ import { hasRight } from '@/core/rights';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
+import { findUnsavedOrders } from '@/framework/drafts/documentDrafts';
 import { locateDevice } from '@/platform/location';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { Icon } from '@/ui/buttons/Icon';
@@ -110,6 +111,7 @@ export function RouteScreen({ componentId }: { componentId: string }) {
       title: 'Ziyaret Bilgileri',
       draftName: `${kind}.${day!.date}`,
       entry: { km: String(last.value), note: '' },
+      findUnsavedOrders: kind === DAY_END ? () => findUnsavedOrders() : undefined,
       buttons: ['Tamam', 'Vazgeç'],
       async send({ km = '', note }) {
         const now = await fetchLastOdometer();

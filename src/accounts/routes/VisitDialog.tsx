@@ -26,6 +26,8 @@ interface VisitQuestion {
   draftName: string;
   /** What the fields hold at first, unless there is a draft. */
   entry: VisitDetails;
+  /** Returns orders that the user reads of, because he hasn't saved them. */
+  findUnsavedOrders?: () => Promise<readonly string[]>;
   /** Texts of the buttons to save and to leave. */
   buttons: readonly [string, string];
   /** Saves the input. Returns why that failed, for the dialog to show; undefined after a success. */
@@ -43,19 +45,23 @@ export async function askVisitDetails(question: VisitQuestion): Promise<true | u
   if (isOpening) return undefined;
   isOpening = true;
   const entry = { ...question.entry, ...(await draftFolder().read<VisitDetails>(question.draftName)) };
+  const unsavedOrders = (await question.findUnsavedOrders?.()) ?? [];
   isOpening = false;
-  return openDialog<true>(question.title, close => <VisitDialog {...question} entry={entry} close={close} />);
+  return openDialog<true>(question.title, close => (
+    <VisitDialog {...question} entry={entry} unsavedOrders={unsavedOrders} close={close} />
+  ));
 }
 
 function VisitDialog({
   title,
   text,
   entry: first,
+  unsavedOrders,
   buttons,
   draftName,
   send,
   close,
-}: VisitQuestion & { close: (stored?: true) => void }) {
+}: VisitQuestion & { unsavedOrders: readonly string[]; close: (stored?: true) => void }) {
   const [entry, setEntry] = useState(first);
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(false);
@@ -91,6 +97,11 @@ function VisitDialog({
       ]}
     >
       {text ? <Text style={styles.text}>{translate._(text)}</Text> : null}
+      {unsavedOrders.length ? (
+        <Text role="alert" style={[styles.problem, styles.unsaved]}>
+          {[translate._('Yarım kalan sipariş var, açıp kaydedin:'), ...unsavedOrders].join('\n')}
+        </Text>
+      ) : null}
       {first.km === undefined ? null : (
         <NuvNumberInput
           label="Araç KM"
@@ -125,4 +136,5 @@ const styles = StyleSheet.create({
     paddingBottom: 12,
   },
   problem: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
+  unsaved: { paddingBottom: 12 },
 });

@@ -7,6 +7,7 @@ import { type Observable, useObservable } from '@/core/observable';
 import { parameter } from '@/core/parameters';
 import type { AccountCardAddress } from '@/core/records/accounts';
 import { translate } from '@/core/translate';
+import { findUnsavedOrders } from '@/framework/drafts/documentDrafts';
 import { locateDevice, type Point } from '@/platform/location';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { nearness, positionToSend, VISIT_END, VISIT_START, type VisitedCustomer } from './routeDay';
@@ -140,6 +141,7 @@ export function useVisit(
         text: 'Ziyaret Bitirilsin Mi?',
         draftName: ['note', customer._key_dag_rota, accountKey, addressKey].map(keyText).join('.'),
         entry: { note: '' },
+        findUnsavedOrders: () => findUnsavedOrders(accountKey),
         buttons: ['Evet', 'Hayır'],
         async send({ note }) {
           const left = await visitOutbox.send();

@@ -6,6 +6,7 @@ import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import type { AnyDocumentHeader, AnyDocumentLine, FooterItem } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import type { DeliveryCheck } from '@/documents/scan/deliveryCheck';
+import { documentDraftKind } from '@/framework/drafts/documentDrafts';
 import type { Row } from '@/framework/session/editingSession';
 import type { ReplayResult } from '@/framework/session/editReplay';
 import type { RecordDraft } from '@/framework/session/recordDraft';
@@ -26,12 +27,12 @@ export function openArgumentsOf({ type, turu, mode, isCopy, openedRow, screenPar
 export const storedKeyOf = (setup: DocumentSetup): Key | undefined =>
   isNewOrCopy(setup) ? undefined : openArgumentsOf(setup).key;
 
-/**
- * Returns the name under which the device stores drafts. New documents of the same kind share it, changes to a stored
- * document have their own.
- */
+/** Returns the name under which the device stores this document's drafts. */
 export const draftKind = (setup: DocumentSetup): string =>
-  [setup.type, setup.turu, setup.isCashInvoice, storedKeyOf(setup) ?? ''].join(' ');
+  documentDraftKind(setup.type, setup.turu, {
+    isCashInvoice: setup.isCashInvoice,
+    storedKey: storedKeyOf(setup),
+  });
 
 /** Lines, discounts and costs of a document, and when it was added and changed. */
 interface DocumentContent {
