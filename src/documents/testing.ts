@@ -111,7 +111,7 @@ interface DemoCompany {
   callServer(method: string, args?: Row): CallOutcome<any>;
 }
 interface NewDocumentOptions {
-  /** The user's answer to every question. Without it he leaves each. */
+  /** The user's answer to every question; the first one where that isn't offered. Without it he leaves each. */
   answer?: string;
   open?: AppServices['openScreen'];
   /** Rights that the user lacks. */
@@ -130,9 +130,9 @@ export async function createNewDocumentIn(
   const parameters = { sifType, sifTur };
   await session.open({ key: '0', ...parameters });
   const asked: string[] = [];
-  const askUser = askUserWith(async (title, text) => {
+  const askUser = askUserWith(async (title, text, choices) => {
     asked.push(`${title} ${text}`);
-    return answer;
+    return !answer || choices.includes(answer) ? answer : choices[0];
   });
   const company = { hasRight: (right: string) => !without.includes(right), parameter: () => undefined };
   const context: DocumentContext = {

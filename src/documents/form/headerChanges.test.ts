@@ -61,8 +61,8 @@ test.each<[string, object, number, string | string[] | undefined, unknown[]]>([
     'cleared, with a discount below',
     { ...planned, m_altlar: [{ tutar: '5.0' }] },
     0,
-    undefined,
-    [change(0, {})],
+    'Hepsi',
+    [change(0, { ...all, mobilindirimPrm: false })],
   ],
 ])('the chosen payment plan reaches the session: %s', async (_name, document, plan, answer, calls) => {
   const { context, sent } = await createTestContext(invoice, document, {
@@ -120,6 +120,18 @@ test.each([
   expect(told[0]).toBe('Cari Kart: Vadeye dikkat');
   const params = { [Object.keys(question)[0]!]: false, update_kalemler: 'tsifm_cancel' };
   expect(sent.at(-1)![1]).toMatchObject({ veri_key: '_key_scf_odeme_plani', deger, params });
+});
+
+test('who gives up the prices of his customer’s plan on a bad network knows that they may be missing', async () => {
+  const { context, told } = await createTestContext(invoice, unplanned, {
+    answers: {
+      tsifm_degistir: ({ veri_key }) =>
+        veri_key === '_key_scf_carikart' ? { s_warnings: [{ indirim_odeme_plani: 44 }] } : 'unknown',
+    },
+    says: { 'Uyarı!': 'Vazgeç', 'Ödeme Planı Değişikliği!': 'Tamam' },
+  });
+  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 });
+  expect(told.at(-1)).toContain('Fiyatlar yeni ödeme planına göre değişmemiş olabilir.');
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { hasKey, keyOf } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
 import type { CashBox } from '@/core/records/cash';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
@@ -11,12 +11,12 @@ import {
   showRefusal,
 } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
-import type { DocumentContext } from '../documentContext';
+import type { DocumentContext, DocumentSession } from '../documentContext';
 import { headerValue } from '../documentSession';
 import { hasRef, isNewOrCopy, returnedLineField, sameRef } from '../documentSetup';
 import { askWhichCurrency, askWhichDocumentRate, currentRates, updateRatesToDate } from './exchangeRates';
 import { isAccountFixed } from './fieldStates';
-import { confirmPlanPrices } from './planPrices';
+import { confirmPlanPrices, fetchMayHaveAgreedPrices, PLAN_TITLE, showPlanPrices } from './planPrices';
 
 /** Which lines get the header's new value: all, only those without one, or none (`tsifm_cancel`). */
 type LinesToUpdate = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
@@ -27,17 +27,32 @@ const BRANCH = '_key_sis_sube_source';
 const CASH_BOX = '_key_scf_kasa';
 const ACCOUNT = '_key_scf_carikart';
 
+/** The server's question whether the lines get the prices of the payment plan that a new account has brought. */
+const PLAN_PRICES = 'indirim_odeme_plani';
+
+const MAY_HAVE_OLD_PRICES =
+  'Fiyatlar yeni ödeme planına göre değişmemiş olabilir. Başka bir plan seçip geri alın.';
+
+/** Returns the key of the document's payment plan, 0 if it has none. */
+const planKeyIn = ({ document }: DocumentSession) => keyOrZero(keyOf(document?.[PAYMENT_PLAN]));
+
 /**
  * Asks the user what the server wants to know about a header change, such as whether a payment plan's prices count.
- * Returns true only if he agrees, false if he leaves; a notice always gives true.
+ * Returns true only if he agrees, false if he leaves; a notice always gives true, and so do a plan's prices if nobody
+ * can have agreed on others. `planBefore`: the payment plan before the change.
  */
 async function askHeaderQuestion(
   context: DocumentContext,
   field: string,
   question: ServerQuestion,
+  planBefore: unknown,
 ): Promise<boolean> {
   const { app } = context;
-  if (question.name === 'indirim_odeme_plani') return !!(await confirmPlanPrices(context, question.value));
+  if (question.name === PLAN_PRICES)
+    return (
+      !(await fetchMayHaveAgreedPrices(context, planBefore)) ||
+      !!(await confirmPlanPrices(context, question.value))
+    );
   if (question.name === 'indirim') return askServerQuestion(app, question, 'İndirim!');
   const changesWarehouse = field.startsWith('_key_sis_depo') || field.startsWith('_key_sis_sube');
   return askServerQuestion(app, question, changesWarehouse ? 'Kalemlerin Depoları Değişecek!' : 'Cari Kart');
@@ -56,7 +71,14 @@ export async function sendHeaderChange(
   isOvertaken = async () => false,
 ): Promise<CallOutcome<any>> {
   const { session, app } = context;
-  let outcome = await callWithRetry(context, () => session.changeHeader(field, value, params));
+  const planBefore = planKeyIn(session);
+  const send = async (name: string, newValue: unknown, its: Row) => {
+    const { lines } = session;
+    const sent = await callWithRetry(context, () => session.changeHeader(name, newValue, its));
+    if (name === PAYMENT_PLAN && sent.state === 'done') await showPlanPrices(context, lines);
+    return sent;
+  };
+  let outcome = await send(field, value, params);
   // The user has typed a withholding rate: don't offer him the usual one.
   const answered = new Set(field === 'stopajyuzde' ? ['stopaj_uygula'] : []);
   for (;;) {
@@ -64,26 +86,33 @@ export async function sendHeaderChange(
     // The newer value will bring its own questions.
     if (outcome.state !== 'done' || (await isOvertaken())) return outcome;
     const questions = serverQuestionsIn(outcome.reply).filter(({ name }) => !answered.has(name));
+    const isAsked = answered.has(PLAN_PRICES) || questions.some(({ name }) => name === PLAN_PRICES);
+    // The server may not ask if the new account's plan has no prices of its own, or the earlier plan went with its account.
+    const asksItself =
+      !isAsked && field === ACCOUNT && session.lines.length > 0 && !sameKey(planBefore, planKeyIn(session));
+    if (asksItself)
+      questions.push({ name: PLAN_PRICES, value: planKeyIn(session), text: '', isNotice: false });
     const answers: Row = {};
     let plan: unknown;
     for (const question of questions) {
       answered.add(question.name);
-      const yes = await askHeaderQuestion(context, field, question);
-      if (question.isNotice) continue;
+      const yes = await askHeaderQuestion(context, field, question, planBefore);
+      if (question.isNotice || (asksItself && question.name === PLAN_PRICES && !yes)) continue;
       answers[question.name] = yes;
-      if (question.name === 'indirim_odeme_plani') plan = question.value;
-      if (question.name === 'indirim') plan ??= keyOrZero(keyOf(session.document![PAYMENT_PLAN]));
+      if (question.name === PLAN_PRICES) plan = question.value;
+      if (question.name === 'indirim') plan ??= planKeyIn(session);
     }
     if (!Object.keys(answers).length) return outcome;
     const declined =
-      Object.values(answers).includes(false) &&
-      (answers.indirim ?? answers.indirim_odeme_plani) !== undefined;
+      Object.values(answers).includes(false) && (answers.indirim ?? answers[PLAN_PRICES]) !== undefined;
     const declinedParams = declined ? { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true } : {};
-    outcome = await callWithRetry(context, () =>
+    outcome =
       plan !== undefined && field !== PAYMENT_PLAN
-        ? session.changeHeader(PAYMENT_PLAN, plan, { ...declinedParams, ...answers })
-        : session.changeHeader(field, value, { ...params, ...declinedParams, ...answers }),
-    );
+        ? await send(PAYMENT_PLAN, plan, { ...declinedParams, ...answers })
+        : await send(field, value, { ...params, ...declinedParams, ...answers });
+    // The document shows the new plan already, so the user would believe that it has its prices.
+    if (answers[PLAN_PRICES] && outcome.state !== 'done' && !session.state.ended)
+      await app.askUser(PLAN_TITLE, MAY_HAVE_OLD_PRICES, ['Tamam'], 'Warning');
   }
 }
 
@@ -119,32 +148,35 @@ const linesToUpdateFor = (answer: string | undefined): LinesToUpdate | undefined
 
 /**
  * Sends the document's new payment plan, after asking which lines get it ("Vazgeç": none) and whether its prices count.
- * Returned lines keep the price of their sale. An empty `key` removes it. Returns false if the user leaves a question
- * or the change fails, of which he is told: then the old plan stays.
+ * If nobody can have agreed on other prices, all lines get it with its prices, and the user is only asked about lines
+ * that have a plan of their own. Returned lines keep the price of their sale. An empty `key` removes the plan. Returns
+ * false if the user leaves a question or the change fails, of which he is told: then the old plan stays.
  */
 export async function changePaymentPlan(context: DocumentContext, key: unknown): Promise<boolean> {
   const { app, setup, session } = context;
-  const title = 'Ödeme Planı Değişikliği!';
-  const isCleared = !hasKey(key);
   const send = async (params: Row) =>
     (await sendHeaderChange(context, PAYMENT_PLAN, keyOrZero(key), params)).state === 'done';
 
-  if (isCleared && session.footers.some(item => Number(item.tutar) > 0)) return send({});
-  const haveLinesPlan = session.lines.some(line => hasRef(line[PAYMENT_PLAN]));
+  if (!session.lines.length) return send({ update_kalemler: 'tsifm_all' });
+  const planBefore = planKeyIn(session);
   // Returned goods keep the price that was paid.
-  const keepsPrices = isCleared || session.lines.some(line => hasRef(line[returnedLineField(setup)]));
-  if (!haveLinesPlan && (keepsPrices || !session.lines.length)) return send({ update_kalemler: 'tsifm_all' });
+  const keepsPrices = session.lines.some(line => hasRef(line[returnedLineField(setup)]));
+  const mayChoose = keepsPrices || (await fetchMayHaveAgreedPrices(context, planBefore));
+  const haveLinesPlan = session.lines.some(
+    ({ [PAYMENT_PLAN]: its }) => hasRef(its) && (mayChoose || !sameRef(its, planBefore)),
+  );
+  if (!haveLinesPlan && keepsPrices) return send({ update_kalemler: 'tsifm_all' });
   const question =
     'Tüm kalemlerin mi yoksa sadece ödeme planı olmayan kalemlerin mi ödeme planı değiştirilsin?';
   const answer = haveLinesPlan
-    ? await app.askUser(title, question, ['Hepsi', 'Olmayanlar', 'Vazgeç'], 'WarningMulti')
+    ? await app.askUser(PLAN_TITLE, question, ['Hepsi', 'Olmayanlar', 'Vazgeç'], 'WarningMulti')
     : 'Hepsi';
   const scope = linesToUpdateFor(answer);
   if (!scope) return false;
   if (scope === 'tsifm_empty') return send({ update_kalemler: scope });
   if (answer !== 'Hepsi') return send({ update_kalemler: scope, mobilindirimPrm: !keepsPrices });
   // The plan can also change the lines' prices: that is asked separately.
-  const mobilindirimPrm = keepsPrices ? false : await confirmPlanPrices(context, key);
+  const mobilindirimPrm = !keepsPrices && (!mayChoose || (await confirmPlanPrices(context, key)));
   return mobilindirimPrm === undefined ? false : send({ update_kalemler: scope, mobilindirimPrm });
 }
 

@@ -1,4 +1,5 @@
-import { keyOf } from '@/core/keys';
+import { documentKinds } from '@/core/documentKinds';
+import { hasKey, keyOf } from '@/core/keys';
 import { divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
@@ -13,6 +14,7 @@ import {
   branchField,
   DISCOUNTS,
   type DocumentSetup,
+  hasRef,
   mayChangePrices,
   maySeeAmounts,
   productOrServiceField,
@@ -84,9 +86,40 @@ const isSameApartFromPrice = (line: AnyDocumentLine, now: AnyDocumentLine) =>
     toBigOrZero(line[name]).eq(toBigOrZero(now[name])),
   );
 
+/** Returns whether a line came from another document: from an order, an offer, a dispatch note … */
+const isFromOtherDocument = (line: Row) =>
+  Object.values(documentKinds).some(({ table }) => hasRef(line[`_key_${table}_kalemi`]));
+
 /**
- * Asks the user whether the lines shall get the prices of a payment plan, and shows the old and new total if he may see
- * it. False if he says no; also without asking if he may not change prices, or none would change. Undefined if he
+ * Returns whether somebody can have agreed on the lines' prices: the user himself if he may change any, or whoever
+ * entered lines that were stored or came from another document. Those are compared with the prices of `plan`, the
+ * payment plan that the document had so far; true if the server doesn't tell these. Asks the user nothing.
+ */
+export async function fetchMayHaveAgreedPrices(context: DocumentContext, plan: unknown): Promise<boolean> {
+  const { setup, session } = context;
+  if (mayChangePrices(setup)) return true;
+  const { lines, documentAtOpen } = session;
+  if (!documentAtOpen?.m_kalemler.length && !lines.some(isFromOtherDocument)) return false;
+  const usual = await fetchLinesWithPlan(context, plan);
+  return !usual?.every((now, at) => isGift(lines[at]!) || hasSamePrice(lines[at]!, now));
+}
+
+/** Returns what all lines cost before and after a change: "2 780,00 → 3 002,40 TL". */
+function describeTotals(document: AnyDocumentHeader, ...both: (readonly AnyDocumentLine[])[]): string {
+  const sums = both.map(lines =>
+    formatNumber(divideOrZero(sumField(lines, 'sontutaryerel'), toBigOrZero(document.dovizkuru)), 2),
+  );
+  // With discounts on the whole document these sums aren't its total.
+  const what = document.m_altlar?.length ? `${translate._('Kalemler')}: ` : '';
+  return `${what}${sums.join(' → ')} ${currencySymbolOf('scf_fatura.net', document)}`;
+}
+
+/** Title of all questions about the payment plan. */
+export const PLAN_TITLE = 'Ödeme Planı Değişikliği!';
+
+/**
+ * Asks the user whether the lines shall get the prices of a payment plan, or those without one if `plan` is 0, and shows
+ * the old and new total if he may see it. False if he says no; also without asking if none would change. Undefined if he
  * leaves. If the server doesn't tell the new prices, asks without them. Changes nothing itself.
  */
 export async function confirmPlanPrices(
@@ -94,21 +127,33 @@ export async function confirmPlanPrices(
   plan: unknown,
 ): Promise<boolean | undefined> {
   const { setup, app, session } = context;
-  if (!mayChangePrices(setup)) return false;
   const { lines, document } = session;
   const linesWithPlan = await fetchLinesWithPlan(context, plan);
   // Promotional gifts keep their price.
   const newLines = linesWithPlan?.map((now, at) => (isGift(lines[at]!) ? lines[at]! : now));
   if (newLines?.every((now, at) => hasSamePrice(lines[at]!, now))) return false;
-  const isTold = maySeeAmounts(setup) && newLines?.every((now, at) => isSameApartFromPrice(lines[at]!, now));
-  const sums = [lines, newLines ?? []].map(all =>
-    formatNumber(divideOrZero(sumField(all, 'sontutaryerel'), toBigOrZero(document!.dovizkuru)), 2),
-  );
-  // With discounts on the whole document these sums aren't its total.
-  const what = document!.m_altlar?.length ? `${translate._('Kalemler')}: ` : '';
-  const news = isTold ? `${what}${sums.join(' → ')} ${currencySymbolOf('scf_fatura.net', document!)}` : '';
-  const text = [translate._('Ödeme Planına tanımlanmış fiyatlar getirilsin mi?'), news].filter(Boolean);
-  const title = 'Ödeme Planı Değişikliği!';
-  const answer = await app.askUser(title, text.join('\n'), ['Tamam', 'Vazgeç'], 'Warning');
+  const areKnown = newLines?.every((now, at) => isSameApartFromPrice(lines[at]!, now));
+  const news = areKnown && maySeeAmounts(setup) ? describeTotals(document!, lines, newLines!) : '';
+  const question = hasKey(plan)
+    ? 'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?'
+    : 'Ödeme plansız fiyatlar getirilsin mi?';
+  const text = [translate._(question), news].filter(Boolean);
+  const answer = await app.askUser(PLAN_TITLE, text.join('\n'), ['Tamam', 'Vazgeç'], 'Warning');
   return answer === undefined ? undefined : answer === 'Tamam';
+}
+
+/**
+ * Call it after the payment plan was changed. Tells a user who may not change prices himself that this has changed them,
+ * with the old and new total, and waits until he has read it. Does nothing if none has changed or he may not see them.
+ * `before`: the lines before the change.
+ */
+export async function showPlanPrices(
+  { setup, session, app }: DocumentContext,
+  before: readonly AnyDocumentLine[],
+): Promise<void> {
+  const { lines, document } = session;
+  const areSame = lines.every((line, at) => !before[at] || hasSamePrice(before[at], line));
+  if (areSame || mayChangePrices(setup) || !maySeeAmounts(setup)) return;
+  const text = `${translate._('Fiyatlar da değişti.')}\n${describeTotals(document!, before, lines)}`;
+  await app.askUser(PLAN_TITLE, text, ['Tamam'], 'Info');
 }
