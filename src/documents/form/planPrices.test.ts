@@ -76,6 +76,20 @@ test.each(
   },
 );
 
+test('a line keeps the payment plan that was chosen for it, with its price, if its user wants that', async () => {
+  demo.resetData();
+  const options = { answer: 'Vazgeç', without: withoutRight };
+  const { context, session, asked } = await createNewDocumentIn(demo, 'SIP', '2', options);
+  await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '10' }]);
+  const { _key: cash } = demo.findRow('scf_odeme_plani', 'kodu', '03');
+  await session.changeLine(session.state.lineIds[0]!, '_key_scf_odeme_plani', cash);
+  await changePaymentPlan(context, wholesale._key);
+  expect(asked).toHaveLength(1);
+  expect(session.document!._key_scf_odeme_plani?._key).toBe(wholesale._key);
+  expect(session.lines[0]!._key_scf_odeme_plani?._key).toBe(cash);
+  expect(formatSum(Number(session.document!.net))).toBe(retail);
+});
+
 test.each([
   ['what a colleague has agreed on stays if the user wants it to', '30', 'Vazgeç', 30],
   ['the usual price becomes that of the plan', undefined, 'Vazgeç', listed],

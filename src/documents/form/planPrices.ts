@@ -136,7 +136,7 @@ export async function confirmPlanPrices(
   const news = areKnown && maySeeAmounts(setup) ? describeTotals(document!, lines, newLines!) : '';
   const question = hasKey(plan)
     ? 'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?'
-    : 'Ödeme plansız fiyatlar getirilsin mi?';
+    : 'Ödeme planı olmadan geçerli fiyatlar getirilsin mi?';
   const text = [translate._(question), news].filter(Boolean);
   const answer = await app.askUser(PLAN_TITLE, text.join('\n'), ['Tamam', 'Vazgeç'], 'Warning');
   return answer === undefined ? undefined : answer === 'Tamam';
