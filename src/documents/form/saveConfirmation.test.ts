@@ -9,7 +9,7 @@ import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
-import { lineName } from '@/framework/session/lineInfo';
+import { lineName, lineUnits } from '@/framework/session/lineInfo';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { pickDay } from '@/ui/fields/dayAndTimePickers';
 import { createDemoCompany } from '../../../demo-server/testing.ts';
@@ -499,6 +499,43 @@ test('whoever bills a part of a dispatch note reads what is left over, also when
     `İrsaliyede olup faturalanmayan: 4 Adet ${names[0]}, 2 Adet ${names[1]}`,
   ]);
   await again.leave();
+});
+
+test('whoever bills goods on consignment reads how much of them came back, until he bills no more than the rest', async () => {
+  demo.resetData();
+  const cariData = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
+  const card = demo.findRow('scf_stokkart', 'stokkartkodu', 'KRT-008');
+  const [, box] = demo.fetchResult('scf_stokkart_getir', { key: card._key }).m_birimler;
+  const store = async (turu: string, fisno: string, line: Row) => {
+    const note = await open('IRS', turu, { cariData });
+    await note.session.addLines([{ kalem_turu: 'MLZM', key: card._key, birim_key: box._key, ...line }]);
+    await note.session.changeHeader('fisno', fisno);
+    await note.save();
+    return demo.findRow('scf_irsaliye', 'fisno', fisno);
+  };
+  const note = await store('5', 'A-1', { miktar: '3' });
+  const bill = async () => {
+    const invoice = await open('FAT', '3');
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([note]);
+    await runDocumentAction(invoice, 'irsaliye');
+    return invoice;
+  };
+  const says = async (invoice: OpenDocument) =>
+    (await recordConfirmationTexts(invoice)).filter(text => /^(İrsaliyede|Konsinye)/.test(text));
+  const early = await bill();
+  expect(await says(early)).toEqual([]);
+  await early.leave();
+  const [given] = demo.fetchResult('scf_irsaliye_getir', { key: note._key }).m_kalemler;
+  await store('11', 'A-2', { miktar: '1', _key_scf_irsaliye_kalemi_iade: given._key });
+  const invoice = await bill();
+  const [line] = invoice.session.lines;
+  expect(Number(line!.miktar)).toBe(3);
+  expect(await says(invoice)).toEqual([
+    `Konsinyeden geri gelen: 1 ${lineUnits(line!).unitName} ${lineName(line!)}`,
+  ]);
+  await invoice.session.changeLine(invoice.session.state.lineIds[0]!, 'miktar', '2');
+  expect(await says(invoice)).toEqual([]);
+  await invoice.leave();
 });
 
 test.each([

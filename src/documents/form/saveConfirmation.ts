@@ -55,7 +55,7 @@ import { freeLineWarnings } from './freeLineWarnings';
 import { copiedDays } from './initialValues';
 import { otherWarehouseWarning } from './otherWarehouseWarning';
 import { fetchUncreditedReturns } from './transfers';
-import { unbilledGoodsWarning } from './unbilledGoods';
+import { returnedConsignmentWarning, unbilledGoodsWarning } from './unbilledGoods';
 
 /** A document that is about to be saved, with all that the rules of the question before a save need. */
 export interface DocumentToConfirm extends DocumentContext {
@@ -417,6 +417,7 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
   expiredOfferWarnings,
   uncreditedReturnsWarning,
   unbilledGoodsWarning,
+  returnedConsignmentWarning,
   orderPriceWarnings,
   deliveryAddress,
   fixedTotalWarning,
