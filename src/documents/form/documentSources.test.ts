@@ -8,7 +8,7 @@ import { appServices } from '@/framework/appServices';
 import type { Fault } from '../../../demo-server/serverSettings.ts';
 import { runDocumentAction } from './documentActions';
 import { OpenDocument } from './openDocument';
-import { CHANGED_MEANWHILE, demoCompany, openInCompany, waitForDrafts } from './testing';
+import { CHANGED_MEANWHILE, demoCompany, openInCompany, storedOrder, waitForDrafts } from './testing';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -364,6 +364,23 @@ test('whoever ships an order without seeing its amounts isn’t told that it has
   await document.save();
   expect(ask.mock.calls.map(([title]) => title)).not.toContain(CHANGED_MEANWHILE);
   expect(demoCompany.findRow('scf_irsaliye', 'fisno', 'A-1')).toBeDefined();
+});
+
+test('whoever ships an order without seeing its amounts hears that its quantity has changed, not that it was shipped', async () => {
+  const { data, colleague } = storedOrder();
+  grantRights(right => right !== documentKinds.SIP.viewAmountsRight);
+  const parameters = { sifType: 'IRS', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
+  const { document, ask } = await openInCompany({ mod: 'New', data: { ...data, net: '' }, parameters });
+  await document.session.changeHeader('fisno', 'A-1');
+  colleague([['tsifm_kalem_degistir', { kalem_index: 0, veri_key: 'miktar', deger: '30' }]]);
+  ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+  await document.save();
+  const [, text] = ask.mock.calls.find(([title]) => title === CHANGED_MEANWHILE)!;
+  const changed = demoCompany.findRow('scf_siparis', '_key', data._key);
+  const [before, now] = [data, changed].map(({ toplammiktar }) => Number(toplammiktar));
+  expect(text).toBe(`${data.fisno}\nBu belge siz çalışırken değiştirilmiş.\nMiktar: ${before} → ${now}`);
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
 });
 
 test('orders that are still on their way into a document belong to it when it is saved', async () => {

@@ -22,8 +22,8 @@ const PROGRESS_FIELDS = {
   lines: ['bekleyenmiktarhesaplanan', 'siparismiktari', 'faturaedilenmiktar'],
 };
 
-/** Fields in which a colleague can have changed the document. */
-const CHANGEABLE_FIELDS = ['onay', 'iptal', 'net'];
+/** Fields in which a colleague can have changed the document. Its quantity tells it to those who can't see the total. */
+const CHANGEABLE_FIELDS = ['onay', 'iptal', 'net', 'toplammiktar'];
 /** What is kept of a listed row. The rest would only make drafts larger. */
 const WATCHED_FIELDS = [
   ...PROGRESS_FIELDS.documents,
@@ -110,7 +110,10 @@ export class DocumentSources {
       name in row && name in now && isSeen(name) && !isSameValue(now[name], row[name]);
     // An order of which another part was shipped has the same state but a smaller rest. In a row of its lines the rest
     // is that of one line, so it can't be compared.
-    const isPartly = !(`_key_${table}` in row) && differs('bekleyenmiktarhesaplanan') && !differs('net');
+    const isPartly =
+      !(`_key_${table}` in row) &&
+      differs('bekleyenmiktarhesaplanan') &&
+      !['net', 'toplammiktar'].some(differs);
     if (isPartly || PROGRESS_FIELDS[are].some(differs))
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
     // The changes of a stored document itself are in the editing session already.
@@ -122,6 +125,9 @@ export class DocumentSources {
       ...changeOf('onay', state => translate._(approvalTexts.onay[String(state)] ?? '-')),
       ...changeOf('iptal', state => translate._(state === 'X' ? CANCELLED_TEXTS.X : '-')),
       ...changeOf('net', net => formatNumber(net, 2)),
+      ...(isSeen('net')
+        ? []
+        : changeOf('toplammiktar', formatNumber).map(text => `${translate._('Miktar')}: ${text}`)),
     ];
   }
 }
