@@ -3,13 +3,7 @@ import { documentKinds } from '@/core/documentKinds';
 import { hasKey, type Row, sameKey } from '@/core/keys';
 import { formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import type { AccountAddressRow } from '@/core/records/accounts';
-import type {
-  AnyDocumentHeader,
-  AnyDocumentLine,
-  DispatchNoteLineRow,
-  OrderRow,
-  Promotion,
-} from '@/core/records/documents';
+import type { AnyDocumentHeader, AnyDocumentLine, OrderRow, Promotion } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { SoldLineRow } from '@/documents/returns/returnableQuantity';
@@ -55,7 +49,7 @@ import { freeLineWarnings } from './freeLineWarnings';
 import { copiedDays } from './initialValues';
 import { otherWarehouseWarning } from './otherWarehouseWarning';
 import { fetchUncreditedReturns } from './transfers';
-import { returnedConsignmentWarning, unbilledGoodsWarning } from './unbilledGoods';
+import { type BilledNoteLine, returnedConsignmentWarning, unbilledGoodsWarning } from './unbilledGoods';
 
 /** A document that is about to be saved, with all that the rules of the question before a save need. */
 export interface DocumentToConfirm extends DocumentContext {
@@ -67,7 +61,7 @@ export interface DocumentToConfirm extends DocumentContext {
   /** Promotions that fit the lines and haven't been applied. */
   promotions: readonly Promotion[];
   /** All lines of the dispatch notes that it bills. Undefined if they couldn't be read. */
-  billedNoteLines: Promise<readonly DispatchNoteLineRow[] | undefined>;
+  billedNoteLines: Promise<readonly BilledNoteLine[] | undefined>;
   /** Its fiscal period, if that isn't the user's. */
   period?: number;
   /** The server has proposed to withhold income tax. */

@@ -1,4 +1,5 @@
-import { Big, divideOrZero, sumField, toBig, toBigOrZero } from '@/core/numbers';
+import type { ListFilterEntry } from '@/core/data';
+import { Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
 import type { AnyDocumentLine, DispatchNoteLineRow } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
@@ -6,8 +7,16 @@ import { type RuleAnswer, warning } from '@/framework/question/confirmationRules
 import { quantityWithUnit } from '@/framework/session/lineInfo';
 import type { DocumentContext } from '../documentContext';
 import { keyTextOf, listFilter, sameRef } from '../documentSetup';
-import { MAIN_UNIT, returnableQuantity } from '../returns/returnableQuantity';
 import { joinFirstNames } from '../save/documentDraft';
+
+/** A line of a dispatch note that an invoice bills. */
+export interface BilledNoteLine extends DispatchNoteLineRow {
+  /** How much came back of goods on consignment, in the main unit. No invoice credits that. Missing for other goods. */
+  returned?: Big;
+}
+
+/** Kinds of dispatch notes for goods on consignment. */
+const CONSIGNMENTS = ['4', '5'];
 
 /**
  * Fetches all lines of the dispatch notes that an invoice bills, also those that it leaves out. [] if it bills none, or
@@ -16,41 +25,41 @@ import { joinFirstNames } from '../save/documentDraft';
 export async function fetchBilledNoteLines({
   session,
   app,
-}: DocumentContext): Promise<DispatchNoteLineRow[] | undefined> {
+}: DocumentContext): Promise<BilledNoteLine[] | undefined> {
+  const fetchLines = async (...filters: ListFilterEntry[]) => {
+    const query = listArguments({ filters, params: { __tumdonemler: true } });
+    const options = { silent: true, ms: 3000 };
+    const read = await app.callServer<DispatchNoteLineRow[]>(
+      'scf_irsaliye_listele_ayrintili',
+      query,
+      options,
+    );
+    return read.state === 'refused' ? [] : rowsOf<DispatchNoteLineRow>(read);
+  };
   const notes = new Set(
     session.lines.map(line => keyTextOf(line._key_scf_irsaliye_kalemi?._key_scf_irsaliye)).filter(Boolean),
   );
   if (!notes.size) return [];
-  const query = listArguments({
-    filters: [listFilter('_key_scf_irsaliye', 'IN', [...notes].join())],
-    params: { __tumdonemler: true },
-  });
-  const options = { silent: true, ms: 3000 };
-  const read = await app.callServer<DispatchNoteLineRow[]>('scf_irsaliye_listele_ayrintili', query, options);
-  return read.state === 'refused' ? [] : rowsOf(read);
-}
-
-/** Kinds of dispatch notes for goods on consignment. What comes back of these isn't billed, so no invoice credits it. */
-const CONSIGNMENTS = ['4', '5'];
-
-/** Returns how many main units are in one unit of a dispatch note's line. */
-function mainUnitsIn({ anamiktar, miktar }: DispatchNoteLineRow): Big {
-  const units = divideOrZero(toBigOrZero(anamiktar), toBigOrZero(miktar));
-  return units.gt(0) ? units : new Big(1);
-}
-
-/** Returns how much came back of goods on consignment, in the unit of their line. 0 for all other dispatch notes. */
-function returnedQuantity(row: DispatchNoteLineRow): Big {
-  if (!CONSIGNMENTS.includes(row.turu) || !toBig(row.iadekalanmiktar)) return new Big(0);
-  const { quantity, unit } = returnableQuantity(row);
-  return toBigOrZero(row.miktar).minus(unit === MAIN_UNIT ? quantity.div(mainUnitsIn(row)) : quantity);
+  const rows = await fetchLines(listFilter('_key_scf_irsaliye', 'IN', [...notes].join()));
+  const consigned = rows?.filter(({ turu }) => CONSIGNMENTS.includes(turu)) ?? [];
+  if (!consigned.length) return rows;
+  const returns = await fetchLines(
+    listFilter('_key_scf_irsaliye_kalemi_iade', 'IN', consigned.map(keyTextOf).join()),
+    listFilter('iptal', '=', '-'),
+  );
+  const returnedOf = (row: DispatchNoteLineRow) =>
+    sumField(
+      returns!.filter(one => sameRef(one._key_scf_irsaliye_kalemi_iade, row)),
+      'anamiktar',
+    );
+  return returns && rows!.map(row => ({ ...row, returned: returnedOf(row) }));
 }
 
 /**
- * Returns how much of a dispatch note's line is still with the buyer and billed neither by the open invoice nor by an
- * earlier one, in the line's unit. Below 0 if they bill more than he has.
+ * Returns how much of a dispatch note's line neither the open invoice nor an earlier one bills, without what came back,
+ * in the main unit. Below 0 if they bill more than that.
  */
-function unbilledQuantity({ session }: DocumentContext, row: DispatchNoteLineRow): Big {
+function unbilledQuantity({ session }: DocumentContext, row: BilledNoteLine): Big {
   const billedIn = (lines: readonly Partial<AnyDocumentLine>[] = []) =>
     sumField(
       lines.filter(line => sameRef(line._key_scf_irsaliye_kalemi, row)),
@@ -61,18 +70,17 @@ function unbilledQuantity({ session }: DocumentContext, row: DispatchNoteLineRow
   return toBigOrZero(row.anamiktar)
     .minus(earlier.gt(0) ? earlier : 0)
     .minus(billedIn(session.lines))
-    .div(mainUnitsIn(row))
-    .minus(returnedQuantity(row))
-    .round(3);
+    .minus(row.returned ?? 0);
 }
 
-/** Returns a text such as "4 Adet Vida". */
-const goodsInWords = ({ birim, stokaciklama }: DispatchNoteLineRow, quantity: Big): string =>
-  `${quantityWithUnit(quantity.round(3), birim)} ${stokaciklama}`;
+/** Returns a quantity of the line's goods in its own unit: "4 Adet Vida". `quantity`: in the main unit. */
+function goodsInWords(row: BilledNoteLine, quantity: Big): string {
+  const mainUnits = divideOrZero(toBigOrZero(row.anamiktar), toBigOrZero(row.miktar));
+  const inUnit = quantity.div(mainUnits.gt(0) ? mainUnits : new Big(1)).round(3);
+  return `${quantityWithUnit(inUnit, row.birim)} ${row.stokaciklama}`;
+}
 
-type InvoiceOfNotes = DocumentContext & {
-  billedNoteLines: Promise<readonly DispatchNoteLineRow[] | undefined>;
-};
+type InvoiceOfNotes = DocumentContext & { billedNoteLines: Promise<readonly BilledNoteLine[] | undefined> };
 
 /**
  * Returns a warning for the question before a save with the goods of an invoice's dispatch notes that it doesn't bill:
@@ -91,14 +99,13 @@ export async function unbilledGoodsWarning(context: InvoiceOfNotes): Promise<Rul
 }
 
 /**
- * Returns a warning with the goods on consignment that came back, if the invoice bills them all the same. Undefined if
- * the lines of its dispatch notes couldn't be read.
+ * Returns a warning with the goods on consignment that came back, if the invoice bills them all the same. Nothing if the
+ * lines of its dispatch notes couldn't be read.
  */
 export async function returnedConsignmentWarning(context: InvoiceOfNotes): Promise<RuleAnswer> {
-  const rows = await context.billedNoteLines;
-  const goods = rows?.flatMap(row => {
-    const returned = returnedQuantity(row);
-    return returned.gt(0) && unbilledQuantity(context, row).lt(0) ? goodsInWords(row, returned) : [];
-  });
-  return !!goods?.length && warning(`${translate._('Konsinyeden geri gelen')}: ${joinFirstNames(goods)}`);
+  const rows = (await context.billedNoteLines) ?? [];
+  const goods = rows.flatMap(row =>
+    row.returned?.gt(0) && unbilledQuantity(context, row).lt(0) ? goodsInWords(row, row.returned) : [],
+  );
+  return goods.length > 0 && warning(`${translate._('Konsinyeden geri gelen')}: ${joinFirstNames(goods)}`);
 }
