@@ -19,6 +19,7 @@ import {
 } from './fieldStates';
 import { changeHeaderField } from './headerChanges';
 import type { OpenDocument } from './openDocument';
+import { showPlanPrices } from './planPrices';
 
 /** The page that shows the document's totals. */
 export const TOTALS_PAGE = 'Alt Toplamlar';
@@ -139,12 +140,15 @@ export class DocumentForm {
         {
           on: this.fields,
           run: async (_form, _app, { field, value, row }) => {
+            let before = session.document;
             const isLatest = await serverFields.sendChange(field, async isOvertaken => {
+              before = session.document;
               await changeHeaderField(context, field, value, { linkedRow: row, isOvertaken });
               if (await isOvertaken()) return false;
               if (field === '_key_sis_sube_dest') await this.selectOnlyTargetWarehouse(warehouseStates);
               return true;
             });
+            if (isLatest) await showPlanPrices(context, before);
             const isAccepted = hasRef(value) && sameRef(headerValue(session, field), value);
             if (isLatest && field === '_key_scf_carikart' && isAccepted)
               await document.returns.offerSelection();

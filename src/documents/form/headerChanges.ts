@@ -16,7 +16,7 @@ import { headerValue } from '../documentSession';
 import { hasRef, isNewOrCopy, returnedLineField, sameRef } from '../documentSetup';
 import { askWhichCurrency, askWhichDocumentRate, currentRates, updateRatesToDate } from './exchangeRates';
 import { isAccountFixed } from './fieldStates';
-import { confirmPlanPrices, fetchMayHaveAgreedPrices, PLAN_TITLE, showPlanPrices } from './planPrices';
+import { confirmPlanPrices, fetchMayHaveAgreedPrices, PLAN_TITLE } from './planPrices';
 
 /** Which lines get the header's new value: all, only those without one, or none (`tsifm_cancel`). */
 type LinesToUpdate = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
@@ -72,13 +72,7 @@ export async function sendHeaderChange(
 ): Promise<CallOutcome<any>> {
   const { session, app } = context;
   const planBefore = planKeyIn(session);
-  const send = async (name: string, newValue: unknown, its: Row) => {
-    const { lines } = session;
-    const sent = await callWithRetry(context, () => session.changeHeader(name, newValue, its));
-    if (name === PAYMENT_PLAN && sent.state === 'done') await showPlanPrices(context, lines);
-    return sent;
-  };
-  let outcome = await send(field, value, params);
+  let outcome = await callWithRetry(context, () => session.changeHeader(field, value, params));
   // The user has typed a withholding rate: don't offer him the usual one.
   const answered = new Set(field === 'stopajyuzde' ? ['stopaj_uygula'] : []);
   for (;;) {
@@ -106,10 +100,11 @@ export async function sendHeaderChange(
     const declined =
       Object.values(answers).includes(false) && (answers.indirim ?? answers[PLAN_PRICES]) !== undefined;
     const declinedParams = declined ? { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true } : {};
-    outcome =
+    outcome = await callWithRetry(context, () =>
       plan !== undefined && field !== PAYMENT_PLAN
-        ? await send(PAYMENT_PLAN, plan, { ...declinedParams, ...answers })
-        : await send(field, value, { ...params, ...declinedParams, ...answers });
+        ? session.changeHeader(PAYMENT_PLAN, plan, { ...declinedParams, ...answers })
+        : session.changeHeader(field, value, { ...params, ...declinedParams, ...answers }),
+    );
     // The document shows the new plan already, so the user would believe that it has its prices.
     if (answers[PLAN_PRICES] && outcome.state !== 'done' && !session.state.ended)
       await app.askUser(PLAN_TITLE, MAY_HAVE_OLD_PRICES, ['Tamam'], 'Warning');

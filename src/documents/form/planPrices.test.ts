@@ -1,7 +1,8 @@
 import { documentKinds } from '@/core/documentKinds';
+import { grantRights } from '@/core/testing';
 import { createNewDocumentIn } from '../testing';
 import { changeHeaderField, changePaymentPlan } from './headerChanges';
-import { demoCompany as demo, storedOrder } from './testing';
+import { demoCompany as demo, openInCompany, storedOrder } from './testing';
 
 const plans = demo.fetchResult('scf_odeme_plani_listele');
 /** The payment plan that has wholesale prices. */
@@ -72,9 +73,29 @@ test.each(
     }
     expect(formatSum(Number(session.document!.net))).toBe(total);
     const told = asked.flatMap(text => text.split(' → ')[1] ?? []);
-    expect(told).toEqual(steps.endsWith('goods') ? [] : [`${total} TL`]);
+    expect(told).toEqual(steps.endsWith('goods') || without.length ? [] : [`${total} TL`]);
   },
 );
+
+test('who may change no prices reads the old and the new total, also of a plan that comes with its customer', async () => {
+  grantRights(right => !withoutRight.includes(right));
+  demo.resetData();
+  const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
+  const customer = demo.findRow('scf_carikart', 'carikartkodu', '120.003');
+  demo.callAsColleague('scf_carikart_guncelle', {
+    kart: { _key: customer._key, _key_scf_odeme_plani: wholesale._key },
+  });
+  await document.session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '10' }]);
+  const choose = async (field: string, value: unknown) => {
+    document.form!.setAsUser(field, value);
+    await document.form!.waitForRules();
+    return ask.mock.calls.at(-1)?.[1];
+  };
+  expect(await choose('_key_scf_carikart', customer)).toContain(`\n${retail} → ${withPlan} TL`);
+  expect(await choose('_key_scf_odeme_plani', null)).toContain(`\n${withPlan} → ${retail} TL`);
+  expect(ask).toHaveBeenCalledTimes(2);
+  await document.leave();
+});
 
 test('a line keeps the payment plan that was chosen for it, with its price, if its user wants that', async () => {
   demo.resetData();

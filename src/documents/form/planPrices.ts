@@ -143,17 +143,19 @@ export async function confirmPlanPrices(
 }
 
 /**
- * Call it after the payment plan was changed. Tells a user who may not change prices himself that this has changed them,
- * with the old and new total, and waits until he has read it. Does nothing if none has changed or he may not see them.
- * `before`: the lines before the change.
+ * Call it after a header change. If that has changed the payment plan and with it prices, tells a user who may not
+ * change any himself, with the old and new total, and waits until he has read it. Does nothing if he may not see
+ * amounts. `before`: the document before the change.
  */
 export async function showPlanPrices(
   { setup, session, app }: DocumentContext,
-  before: readonly AnyDocumentLine[],
+  before: AnyDocumentHeader | undefined,
 ): Promise<void> {
   const { lines, document } = session;
-  const areSame = lines.every((line, at) => !before[at] || hasSamePrice(before[at], line));
-  if (areSame || mayChangePrices(setup) || !maySeeAmounts(setup)) return;
-  const text = `${translate._('Fiyatlar da değişti.')}\n${describeTotals(document!, before, lines)}`;
+  const isSamePlan = sameRef(before?._key_scf_odeme_plani, document?._key_scf_odeme_plani);
+  if (!before || !document || isSamePlan || mayChangePrices(setup) || !maySeeAmounts(setup)) return;
+  const earlier = before.m_kalemler;
+  if (lines.every((line, at) => !earlier[at] || hasSamePrice(earlier[at], line))) return;
+  const text = `${translate._('Fiyatlar da değişti.')}\n${describeTotals(document, earlier, lines)}`;
   await app.askUser(PLAN_TITLE, text, ['Tamam'], 'Info');
 }
