@@ -65,10 +65,14 @@ test('numbers that are typed while a slip is starting are those of its goods', a
   const { scans } = open.recorder.get()!;
   scans.pause();
   await open.earlyCodes.waitUntilSent();
+  // He was still being asked for which code this one is.
+  open.earlyQuantity.setLastQuantity('7');
+  await open.earlyCodes.waitUntilSent();
   expect(scans.codes.get().map(({ kind, entry }) => [kind, entry.no, entry.miktar])).toEqual([
     ['barkod', 'a', '12'],
     ['barkod', 'b', undefined],
     ['miktar', '6', undefined],
+    ['miktar', '7', undefined],
   ]);
   expect(scans.nextQuantity.value.get()).toBe('9');
 });

@@ -132,7 +132,11 @@ export class OpenShelfSlip {
     return true;
   });
   /** Takes the numbers that are typed after these codes. */
-  readonly earlyQuantity = createQueuedQuantity(this.earlyCodes, { findProduct: () => undefined });
+  readonly earlyQuantity = createQueuedQuantity(this.earlyCodes, {
+    findProduct: () => undefined,
+    // `recorder` can have the code by the time the user says that a number is for it: the number follows it there.
+    isReading: () => this.earlyCodes.lastScanId > 0,
+  });
   /** Picked documents that are still being checked. */
   private readonly ongoingPicks = new Set<Promise<true | string>>();
   /** The date that the app has set. */
