@@ -656,6 +656,16 @@ test('stocks that are looked at first are counted when they are confirmed, each 
   expect([sent.length, stocktake.productsToConfirm.get()[0]!.amount]).toEqual([1, '18']);
 });
 
+test('once the newest of them is confirmed, a typed number is that of the one on top', async () => {
+  const { count: stocktake, sent, scan } = open();
+  for (const no of ['piece', 'piece']) await scan({ no, quick: false });
+  stocktake.countConfirmedProduct(stocktake.productsToConfirm.get()[0]!);
+  stocktake.newestProductQuantity.setLastQuantity('24');
+  await stocktake.scans.waitUntilSent();
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1']);
+  expect(stocktake.productsToConfirm.get()).toMatchObject([{ amount: '24' }]);
+});
+
 test('a quantity that was typed when the screen was left counts at the next visit', async () => {
   const left = open();
   await left.count.restoreDraft();

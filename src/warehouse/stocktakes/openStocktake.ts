@@ -457,7 +457,11 @@ export class OpenStocktake {
       steps: requestsToCount(this.key, product),
       stock: product.reading.stokkart,
     };
+    const wasLast = id === this.scans.lastScanId;
     this.scans.add(BARCODE_MODE.codeKind, entry, id);
+    // The next number is that of the product on top.
+    const [nextProduct] = this.productsToConfirm.get();
+    if (wasLast && nextProduct) this.scans.lastScanId = nextProduct.id;
   }
 
   /** Changes quantity or unit of a product that isn't confirmed yet. Sends nothing; does nothing if it isn't there. */
