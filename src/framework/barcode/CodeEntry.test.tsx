@@ -329,11 +329,61 @@ test('"always" holds on other pages, until the next login or a number before its
 });
 
 test('whoever types his first number before any code isn’t asked, and goes on like that', async () => {
+  data.loginNumber++;
   await press('14\n', HAND);
   await press(`${TEA}\n`, SCANNER);
   await press('6\n', HAND);
   await press(`${RICE}\n`, SCANNER);
   expect(log).toEqual([`14 × ${TEA}`, `6 × ${RICE}`]);
+});
+
+test('whoever always types behind his scans is asked about the number after one before the first scan', async () => {
+  await press('14\n', HAND);
+  await press(`${TEA}\n`, SCANNER);
+  await press('6\n', HAND);
+  await answer('6 Son okutulan');
+  await press(`${RICE}\n`, SCANNER);
+  expect(log).toEqual([`14 × ${TEA}`, '= 6', RICE]);
+});
+
+test.each([
+  ['6 Son okutulan: Çay', [`4 × ${TEA}`, '= 6', `2 × ${RICE}`]],
+  ['6 Yok say', [`4 × ${TEA}`, `2 × ${RICE}`]],
+])('of two numbers before a scan the first can have been for the one before: %s', async (said, expected) => {
+  data.loginNumber++;
+  const field = entry({ last: Object.assign(createLast(), { lastScan: { name: 'Çay' } }) });
+  await screen.rerender(field);
+  await press('4', HAND);
+  await press(`${TEA}\n`, SCANNER);
+  await press('6', HAND);
+  await press('2\n', HAND, LONG);
+  // Another mode has another field.
+  for (const shown of [<DialogHost key="" />, field]) await screen.rerender(shown);
+  await press(`${RICE}\n`, SCANNER);
+  await answer(said);
+  expect(log).toEqual(expected);
+});
+
+test('the first digits of a typed code are no second number, so the one before it stays', async () => {
+  data.loginNumber++;
+  known = ['10042'];
+  await press('4', HAND);
+  await press(`${TEA}\n`, SCANNER);
+  await press('6\n', HAND);
+  await press('10', HAND);
+  await press('042\n', HAND, LONG);
+  expect(log).toEqual([`4 × ${TEA}`, '6 × 10042']);
+});
+
+test('digits that nobody has explained aren’t the beginning of the next code’s number', async () => {
+  data.loginNumber++;
+  await press(`${TEA}\n`, SCANNER);
+  await press('5', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  await press('7\n', HAND);
+  await act(async () => void layers.leaveTop());
+  await answer('7 Son okutulan');
+  expect(log).toEqual([TEA, RICE, '= 7']);
 });
 
 test('a tap on what stands beside the digits changes whose they are, and he is asked about the next ones', async () => {
@@ -380,7 +430,7 @@ test.each<[state: LastCode['lastCodeState'], said: string, log: string[], habit?
   ['done', '4 Yok say', [RICE]],
   ['removed', '4 Çay', ['= 4', RICE]],
   // Only here the last code could have had it.
-  ['removed', '4 Sonraki kod', [`4 × ${RICE}`], 'beforeCodes'],
+  ['removed', '4 Sonraki kod', [`4 × ${RICE}`], 'unknown'],
   ['unseen', '4 Yok say', [RICE]],
 ])(
   'where his habit can’t tell, he says for each number whose it is: %s, %s',
@@ -395,7 +445,7 @@ test.each<[state: LastCode['lastCodeState'], said: string, log: string[], habit?
 );
 
 test('a number for the next code stands in its field, and stays while other codes are read', async () => {
-  next!.noteTypedFirst();
+  next!.isTypedFirst = true;
   await press(`${TEA}\n`, SCANNER);
   expect(screen.queryByLabelText('Miktar')).toBeNull();
   await press('3', HAND);
@@ -418,7 +468,7 @@ test.each([
 ])(
   'whoever saves while a number waits for its code is asked whose it is: %s',
   async (said, maySave, expected, waiting) => {
-    next!.noteTypedFirst();
+    next!.isTypedFirst = true;
     await press(`${TEA}\n`, SCANNER);
     await press('5', HAND);
     const saving = appServices.waitForLookups();
@@ -733,25 +783,32 @@ test('a code without its return key counts for whoever saves, once', async () =>
   expect(log).toEqual([TEA]);
 });
 
-test('a 0 behind a number that a pause has ended belongs to it', async () => {
+test.each([
+  ['120 Miktar', '= 120'],
+  ['0 Miktar', '= 0'],
+])('a 0 behind a number and a pause is its end, or takes its place: %s', async (said, expected) => {
   await press(`${TEA}\n`, SCANNER);
-  await press('1', HAND);
+  await press('12', HAND);
   await press('0', HAND, LONG);
   await press(`${RICE}\n`, SCANNER, LONG);
-  expect(log).toEqual([TEA, '= 1', '= 10', RICE]);
+  await answer(said);
+  expect(log).toEqual([TEA, '= 12', expected, RICE]);
 });
 
-test.each([
-  ['last', [TEA, '= 4', RICE]],
-  ['next', [TEA, `4 × ${RICE}`]],
-] as const)('a number in the field "Miktar" is that of the %s code, too', async (owner, expected) => {
-  if (owner === 'next') next!.noteTypedFirst();
-  await screen.rerender(entry({ quantity: 'field' }));
+test.each<[habit: NextQuantity['habit'], said: string | undefined, log: string[]]>([
+  ['beforeCodes', undefined, [TEA, `4 × ${RICE}`]],
+  ['behindCodes', '4 Çay', [TEA, '= 4', RICE]],
+  ['behindCodes', '4 Sonraki kod', [TEA, `4 × ${RICE}`]],
+])('a number in the field "Miktar" can be that of either code: %s, %s', async (habit, said, expected) => {
+  next!.isTypedFirst = habit === 'beforeCodes';
+  const last = Object.assign(createLast(), { lastScan: { name: 'Çay' } });
+  await screen.rerender(entry({ quantity: 'field', last }));
   await press(`${TEA}\n`, SCANNER);
   const many = screen.getByLabelText('Miktar');
   await fireEvent(many, 'focus');
   await fireEvent.changeText(many, '4');
   await fireEvent(many, 'submitEditing', {});
+  if (said) await answer(said);
   await press(`${RICE}\n`, SCANNER);
   expect(log).toEqual(expected);
 });

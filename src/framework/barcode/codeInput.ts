@@ -3,6 +3,7 @@ import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 import { editedField, holdActionsUntilAnswered, runAfterNumberAnswer } from '@/ui/fields/editing';
+import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { type KeyListener, KeyStream, startOfHeldUpBarcode } from '@/ui/scanner/keyStream';
 import {
   type CodeKindInfo,
@@ -409,7 +410,7 @@ export class CodeInput implements KeyListener {
   ): Promise<boolean> {
     for (const { takeBack } of firstDigits) takeBack();
     const isAnswered = !number || (await this.takeTyped({ text: number })) !== false;
-    this.takeCode(code, isScanned, serialOrLot);
+    await this.takeCode(code, isScanned, serialOrLot);
     return isAnswered;
   }
 
@@ -420,7 +421,7 @@ export class CodeInput implements KeyListener {
   private async takeCodeOrItsEnd(whole: Reading, longerReadings: readonly TypedReading[]): Promise<boolean> {
     if ((await fetchCodeLabel(whole.code, this.codeKind)) === '')
       return this.takeMeantReading([whole, ...longerReadings]);
-    this.takeCode(whole.code, false);
+    await this.takeCode(whole.code, false);
     return true;
   }
 
@@ -449,12 +450,17 @@ export class CodeInput implements KeyListener {
   /**
    * Passes a code to the field's owner, with the quantity that waits for it. If he can't take it now, as while a quantity
    * is wrong, a typed code goes back into the field, and a scanned one is dropped, as it can be scanned again. Shows
-   * nothing itself.
+   * nothing itself, but tells the user if he hasn't said what digits before it are: what follows isn't their rest. Undefined if
+   * that is done; a promise of true if he is asked about a number before the code first.
    */
-  private takeCode(code: string, isScanned: boolean, serialOrLot?: string): undefined {
+  private takeCode(code: string, isScanned: boolean, serialOrLot?: string): Promise<boolean> | undefined {
+    const answer = this.numbers.askAboutFirstOfTwo();
+    if (answer) return answer.then(() => this.takeCode(code, isScanned, serialOrLot) ?? true);
+    if (this.openDigits) showQuantityRefused(this.takeOpenDigits());
     const isTaken = this.numbers.giveToNextCode(quantity =>
       this.options.takeCode(code, quantity, serialOrLot),
     );
     if (!isTaken && !isScanned) this.putBack(code);
+    return undefined;
   }
 }

@@ -70,6 +70,8 @@ export class NextQuantity {
   readonly value: Observable<string>;
   /** Numbers are typed before their codes in this record. Stored with its draft. */
   isTypedFirst = false;
+  /** The number that was typed before the present one, which has taken its place. It can have been meant for the last code. */
+  replaced = '';
 
   /** `behindCodes`: give a page its own where people type in another way than elsewhere. */
   constructor(
@@ -84,9 +86,12 @@ export class NextQuantity {
     return this.behindCodes.holds ? 'behindCodes' : 'unknown';
   }
 
-  /** Call it when the user has typed a number before its code, and means that. All later numbers of the record are like it. */
+  /**
+   * Call it when the user has typed a number before its code, and means that. All later numbers of the record are like it. If he
+   * has said that he types behind his codes, it was an exception: he is asked about the next one.
+   */
   noteTypedFirst(): void {
-    this.isTypedFirst = true;
+    this.isTypedFirst = this.habit !== 'behindCodes';
     this.behindCodes.holds = false;
   }
 
@@ -102,11 +107,16 @@ export class NextQuantity {
     this.behindCodes.holds = true;
   }
 
-  /** Sets the quantity. Returns a function that takes this back. */
-  replace(quantity: string): () => void {
+  /** Sets the quantity. `isCorrected`: it is the present one, typed on. Returns a function that takes this back. */
+  replace(quantity: string, isCorrected: boolean): () => void {
+    const { replaced } = this;
     const before = this.value.get();
+    if (!isCorrected) this.replaced = before;
     this.value.set(quantity);
-    return () => this.value.set(before);
+    return () => {
+      this.replaced = replaced;
+      this.value.set(before);
+    };
   }
 
   /** Sets the quantity, unless the user has typed another one already. */
@@ -144,10 +154,14 @@ const OWNER_ANSWERS = {
 } as const;
 type OwnerAnswer = keyof typeof OWNER_ANSWERS;
 
+/** Returns "Son okutulan" with its name: whoever is asked after his next scan would take that for the last one. */
+export const describeLastCode = ({ lastScan }: Pick<LastCode, 'lastScan'>): string =>
+  [translate._(OWNER_ANSWERS.last), lastScan?.name].filter(Boolean).join(': ');
+
 /**
  * Asks the user whose a typed number is, and keeps in `next` what that says of later ones: nothing, if the last code couldn't
  * have it anyway. Undefined if he closes the question, `nobody` if the number doesn't count. `last`: the code that was read
- * last; `lastName`: what it is called if others could be meant.
+ * last; `lastName`: what to call it where "always" is no answer, as when others could be meant.
  */
 export async function askForNumberOwner(
   text: string,
@@ -162,12 +176,9 @@ export async function askForNumberOwner(
     : lastName === undefined
       ? ['last', 'next', 'always last']
       : ['last', 'next'];
-  // Whoever is asked after his next scan would take that for the last one.
   const { name } = last.lastScan ?? {};
   const labelOf = (answer: OwnerAnswer) =>
-    answer === 'last'
-      ? (lastName ?? [translate._(OWNER_ANSWERS.last), name].filter(Boolean).join(': '))
-      : translate._(OWNER_ANSWERS[answer]);
+    answer === 'last' ? (lastName ?? describeLastCode(last)) : translate._(OWNER_ANSWERS[answer]);
   const question = canBeLast
     ? `${name ?? translate._('son okutulan')} ${translate._('için mi, sonraki kod için mi?')}`
     : translate._(

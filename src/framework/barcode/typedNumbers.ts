@@ -8,6 +8,7 @@ import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { rememberAsConfirmed } from './largeQuantities';
 import {
   askForNumberOwner,
+  describeLastCode,
   isBeforeFirstCode,
   type LastCode,
   type NextQuantity,
@@ -108,10 +109,15 @@ export class TypedNumbers {
     return this.options.last?.lastReadingId;
   }
 
+  /** Whether a number can be that of the code that was read last. */
+  private get canLastHaveQuantity(): boolean {
+    const state = this.options.last?.lastCodeState;
+    return state === 'open' || state === 'inHand';
+  }
+
   /** Returns the number, unless another code has followed it since, or the last one can't have it any more. */
   private ifStillLast<Number extends KnownOwner>(number: Number | undefined): Number | undefined {
-    const state = this.options.last?.lastCodeState;
-    const isLastGone = number?.owner === 'last' && state !== 'open' && state !== 'inHand';
+    const isLastGone = number?.owner === 'last' && !this.canLastHaveQuantity;
     const isFollowed = !!number?.takeBack && number.readingId !== this.lastReadingId;
     return isLastGone || isFollowed ? undefined : number;
   }
@@ -168,18 +174,28 @@ export class TypedNumbers {
    */
   give(typed: TypedText): Promise<boolean> | undefined {
     const { given } = this;
-    // "1", a pause and "0" are 10: nobody counts goods only to take them away at once.
-    if (/^0+$/.test(typed.text) && given && !given.hasReturnKey) {
-      this.known = given;
-      this.newestGiven = undefined;
-      typed.text = given.text + typed.text;
-    }
     const { text } = typed;
+    if (/^0+$/.test(text) && given && !given.hasReturnKey) return this.askAboutZeros(typed, given);
     const owner = this.ownerOf(text);
     const meanings = this.meaningsOf(text);
     if (!owner || owner === 'ask' || meanings) return this.askAndGive(typed, meanings);
     this.giveTo(owner, typed, parseLikeField(text, this.numberRules)!);
     return undefined;
+  }
+
+  /**
+   * Asks the user what zeros behind a number are that a pause has ended: its end, such as "120", or 0 in its place, as the goods
+   * were wrong. Gives what he means to the number's code. Returns false, and leaves the number, if he closes the question.
+   */
+  private async askAboutZeros(zeros: TypedText, number: GivenNumber): Promise<boolean> {
+    const texts = [number.text + zeros.text, zeros.text];
+    this.endPending();
+    const at = await pickTypedMeaning(texts.map(text => [text, translate._('Miktar')]));
+    if (at === undefined) return false;
+    zeros.text = texts[at]!;
+    this.known = number;
+    this.newestGiven = undefined;
+    return this.give(zeros) ?? true;
   }
 
   /**
@@ -221,7 +237,8 @@ export class TypedNumbers {
     const isChosen = before && !before.takeBack;
     const otherHabit = owner === 'next' ? 'behindCodes' : 'beforeCodes';
     if (isChosen && next!.habit === otherHabit) next!.forgetHabit();
-    const takeBack = owner === 'last' ? last!.setLastQuantity(quantity) : next!.replace(quantity);
+    const takeBack =
+      owner === 'last' ? last!.setLastQuantity(quantity) : next!.replace(quantity, !!before?.takeBack);
     const previous = before ? before.previous : given?.hasReturnKey ? undefined : given;
     this.newestGiven = Object.assign(typed, {
       owner,
@@ -292,17 +309,16 @@ export class TypedNumbers {
   }
 
   /**
-   * Gives a quantity that was entered in the field "Miktar" to the last code, if a typed number would be its own. If only the
-   * user knows, asks him, and returns a promise of true. If it isn't, or he closes the question, it stays there, and waits for
-   * the next code.
+   * Asks the user whether a quantity that was entered in the field "Miktar" is the last code's, if a typed number could be, and
+   * returns a promise of true. So it is if he always types behind his codes, as this field stands before them. If it isn't the
+   * last code's, or he closes the question, it stays there, and waits for the next one.
    */
   giveEnteredQuantity(): Promise<boolean> | undefined {
     const { last, next } = this.options;
     const text = next!.value.get().replace('.', decimalMark());
     const owner = this.ownerOf(text);
-    if (owner === 'last') this.giveNextQuantityToLast();
-    if (owner !== 'ask' || last?.lastCodeState !== 'open') return undefined;
-    return askForNumberOwner(text, last, next!).then(answer => {
+    if (!owner || owner === 'next' || last?.lastCodeState !== 'open') return undefined;
+    return askForNumberOwner(text, last, next!, last.lastScan?.name).then(answer => {
       if (answer === 'last') this.giveNextQuantityToLast();
       return true;
     });
@@ -321,24 +337,49 @@ export class TypedNumbers {
    * stays open, so the quantity can go on waiting, and he is only asked if it can be the last code's.
    */
   askAboutNextQuantity(goesOn: boolean): void {
-    const { last, next } = this.options;
+    const { next } = this.options;
     const quantity = next?.value.get();
     if (!quantity || quantity === this.keptQuantity) return;
-    const text = formatNumber(quantity);
-    const canBeLast = last?.lastCodeState === 'open' || last?.lastCodeState === 'inHand';
+    const canBeLast = this.canLastHaveQuantity;
     if (goesOn && !canBeLast) return;
     const otherChoices = goesOn ? ['Sonraki kod'] : ['Yok say', 'Sonraki kodu okut'];
     const choices = [...(canBeLast ? ['Son okutulan'] : []), ...otherChoices];
     holdActionsUntilAnswered(
-      pickTypedMeaning(
-        choices.map(choice => [text, translate._(choice)]),
-        { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
-      ).then((at = -1) => {
-        const choice = choices[at];
+      this.pickOwner(quantity, choices).then(choice => {
         if (choice === 'Son okutulan') this.giveNextQuantityToLast();
         if (choice === 'Yok say') next!.value.set('');
         return !!choice && choice !== 'Sonraki kodu okut';
       }),
     );
+  }
+
+  /**
+   * Call it when a code's turn has come. Of two numbers that were typed for it the first can have been meant for the code
+   * before: asks the user, and gives it to that one if he says so. Returns undefined if there is nothing to ask, as when he has
+   * only typed the same number again; else a promise of true.
+   */
+  askAboutFirstOfTwo(): Promise<boolean> | undefined {
+    const { next } = this.options;
+    const first = next?.replaced;
+    const second = next?.value.get();
+    if (!first || !second) return undefined;
+    next!.replaced = '';
+    if (first === second || first === this.keptQuantity || !this.canLastHaveQuantity) return undefined;
+    return this.pickOwner(first, ['Son okutulan', 'Yok say']).then(choice => {
+      if (choice === 'Son okutulan') this.options.last!.setLastQuantity(first);
+      return true;
+    });
+  }
+
+  /** Asks the user whose a quantity is that has no code. Returns his choice, undefined if he closes the question. */
+  private async pickOwner(quantity: string, choices: readonly string[]): Promise<string | undefined> {
+    const text = formatNumber(quantity);
+    const labelOf = (choice: string) =>
+      choice === 'Son okutulan' ? describeLastCode(this.options.last!) : translate._(choice);
+    const at = await pickTypedMeaning(
+      choices.map(choice => [text, labelOf(choice)]),
+      { question: `${text}: ${translate._('bu miktarın kodu okutulmadı. Hangi kod için?')}` },
+    );
+    return choices[at ?? -1];
   }
 }
