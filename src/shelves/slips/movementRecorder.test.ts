@@ -829,6 +829,16 @@ test('whose a number is that was typed early for the next product is asked once,
   expect(recorder.scans.nextQuantity.value.get()).toBe('6');
 });
 
+test('a number typed early for the next product isn’t lost on a button that was pressed before the answer', async () => {
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+  await read('4 u9', 'B');
+  void read('6 C');
+  recorder.addByButton();
+  await answerAll(/Sonraki kod/);
+  expect(shelvesOf(booked)).toEqual(['4 u9 B C']);
+  expect(recorder.scans.nextQuantity.value.get()).toBe('6');
+});
+
 test('a number typed before the server has answered belongs to its product, not to a code refused before', async () => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
   await read('???');

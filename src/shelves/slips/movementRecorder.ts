@@ -273,6 +273,8 @@ export class MovementRecorder {
       if (this.calls.isClosed) return '';
       const movement = this.input.pendingMovement.get();
       if (kind === 'ekle') {
+        // It was passed on to the next entry in the queue, and is the next product's.
+        if (typed) this.scans.giveToNextCode(typed);
         if (this.isButtonPress({ kind, entry })) void this.sender.addMovement({ isByUser: true });
         return true;
       }
