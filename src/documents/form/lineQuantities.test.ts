@@ -225,6 +225,18 @@ test.each([
   await document.leave();
 });
 
+test.each([
+  ['Seri', 'multi_serial', { no: 'BO20261001', miktar: '1', turu: 'S' }, '5'],
+  ['Barkod', 'multi_barcode', { no: '2000042000011', miktar: '5' }, ''],
+])('a quantity that waits for its code isn’t used up by serials: %s', async (type, kind, code, waiting) => {
+  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '1' } });
+  document.scanQueue.nextQuantity.value.set('5');
+  jest.spyOn(navigation, 'openScreen').mockResolvedValueOnce({ kind, rows: [code] } as any);
+  await document.bulkEntry.collectCodes(`Toplu ${type}`, { type });
+  expect(document.scanQueue.nextQuantity.value.get()).toBe(waiting);
+  await document.leave();
+});
+
 test('a lot takes again what its line lacks when the number typed for it is taken back, also after the answer', async () => {
   const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session, scanQueue } = document;

@@ -109,7 +109,8 @@ export class BulkEntry {
         ...(line === undefined && { firstQuantity: record.scanQueue.nextQuantity.value.get() }),
       });
       if (!answer?.rows.length) break;
-      if (line === undefined) record.scanQueue.useNextQuantity();
+      // Serials count once each, so it still waits.
+      if (line === undefined && parameters.type !== 'Seri') record.scanQueue.useNextQuantity();
       const labels = answer.rows.filter(row => row.mayCountLabels);
       const codes = answer.rows.filter(row => !row.mayCountLabels);
       const enter = () => record.enterCodes(answer.kind, codes, line);
