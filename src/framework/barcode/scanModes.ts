@@ -1,3 +1,4 @@
+import { looksLikeQuantity, parseNumber } from '@/core/numbers';
 import type { ScanEntry } from './scanQueue';
 
 /**
@@ -83,9 +84,16 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
   createMode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),
 ];
 
+/** Splits "3 8690123456789" into `miktar`, the quantity, and `no`, the code. Without a quantity `no` is the whole text. */
+function splitQuantityAndCode(text: string): { no: string; miktar?: string } {
+  const [, quantity = '', no = ''] = /^(\S+)\s+(.+)$/s.exec(text) ?? [];
+  return looksLikeQuantity(quantity) ? { no, miktar: parseNumber(quantity) } : { no: text };
+}
+
 /**
  * Returns the entry of a read or typed code; the caller adds it to the scan queue. Undefined if the text is blank. It only
- * has a quantity if somebody gave it one. `definitionKey`: the company's own barcode definition.
+ * has a quantity if somebody gave it one, or if one stands before a barcode in `text`. `definitionKey`: the company's own
+ * barcode definition, with which blanks belong to the code.
  */
 export function createScanEntry(
   mode: ScanMode,
@@ -93,9 +101,10 @@ export function createScanEntry(
   quantity: string,
   definitionKey = '',
 ): ScanEntry | undefined {
-  const no = text.trim();
+  const isBarcode = mode.codeKind === BARCODE_MODE.codeKind && !definitionKey;
+  const { no, miktar = quantity } = isBarcode ? splitQuantityAndCode(text.trim()) : { no: text.trim() };
   if (!no) return undefined;
-  const enteredQuantity = (mode.quantity && quantity) || undefined;
+  const enteredQuantity = (mode.quantity && miktar) || undefined;
   return {
     ...mode.entryFields,
     no,

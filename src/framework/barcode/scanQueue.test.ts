@@ -143,6 +143,9 @@ test.each<[when: string, isBack: (queue: ScanQueue) => unknown]>([
 test.each([
   ['123B', ' 869 ', '2.5', 'K7', { no: '869', miktar: '2.5', kareBarkod: 'K7' }],
   ['123B', '869', '', '', { no: '869', kareBarkod: '' }],
+  ['123B', '2,5 869', '', '', { no: '869', miktar: '2.5', kareBarkod: '' }],
+  ['123B', 'K 42', '', '', { no: 'K 42', kareBarkod: '' }],
+  ['123B', '3 869', '', 'K7', { no: '3 869', kareBarkod: 'K7' }],
   ['123S', 'S1', '5', '', { no: 'S1', turu: 'S' }],
   ['123L', 'L1', '5', '', { no: 'L1', miktar: '5', turu: 'L' }],
   ['123L', '240115', '1', '', { no: '240115', miktar: '1', turu: 'L' }],
