@@ -48,6 +48,9 @@ function hintFor(codeKind: string, isLot: boolean): string {
     : 'Seri numarasını okutun.';
 }
 
+/** Is shown below that if there will be large keys: whatever the user's habit is, these are for the goods that are there. */
+const KEYS_HINT = 'Ekrandaki tuşlar hep yanlarındaki ürünün miktarını değiştirir.';
+
 /** From this window height on, a quantity can be typed on large keys beside the newest code. */
 const MIN_HEIGHT_FOR_KEYS = 560;
 /** From this window height on, there is room for everything else besides the keys. */
@@ -188,7 +191,10 @@ export function ScanTab({
           ))}
         </View>
         {!lastScan && !shownProducts.length ? (
-          <Text style={styles.hint}>{translate._(hintFor(codeKind, isLot))}</Text>
+          <Text style={styles.hint}>
+            {translate._(hintFor(codeKind, isLot))}
+            {hasKeyPad && mode.quantity ? `\n${translate._(KEYS_HINT)}` : null}
+          </Text>
         ) : null}
         <ScanLog
           queue={stocktake.scans}
