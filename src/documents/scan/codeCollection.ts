@@ -79,9 +79,9 @@ export class QuantityOfLastCode implements LastCode {
     return this.last?.id;
   }
 
-  /** The uppermost row, which gets the number if the last code's is gone. */
+  /** The last code's row or, if that is gone, the uppermost one, which gets the number then. */
   get lastScan(): { name: string } | undefined {
-    const [row] = this.collected.get();
+    const row = this.lastCodeState === 'open' ? this.last!.row : this.collected.get()[0];
     return row && { name: row.no };
   }
 

@@ -119,6 +119,11 @@ test('digits typed after a code are its quantity, and add to what its row had be
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
   newest.setLastQuantity('24')();
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
+  // One that is there already stays in its place.
+  newest.collect('Barkod', { no: 'C', miktar: '1' });
+  newest.collect('Barkod', { no: 'A', miktar: '1' });
+  expect([newest.lastCodeState, newest.lastScan?.name]).toEqual(['open', 'A']);
+  list.set([{ no: 'A', miktar: '38' }]);
   // A code that was read by mistake leaves the one before it.
   newest.collect('Barkod', { no: 'B', miktar: '1' });
   list.set(list.get().slice(1));

@@ -39,6 +39,8 @@ interface ProductOptions extends Pick<LastCode, 'describeCode'> {
   findNumberLabel?: () => string | undefined;
   /** Returns the product that was read last. Undefined if it is dealt with. */
   findProduct: () => ProductInHand | undefined;
+  /** Returns a later one that still waits in the queue, and gets the quantities typed now. */
+  findWaitingProduct?: () => { name: string } | undefined;
   /**
    * Whether it is still unknown what becomes of the last code. Then the quantity joins the queue. By default that is so as long
    * as codes are being read.
@@ -83,6 +85,7 @@ export function createQueuedQuantity(
   queue: ScanQueue<any>,
   {
     findProduct,
+    findWaitingProduct,
     isReading = () => queue.isReading,
     findBlockingProduct,
     findRefusedCode = (scanId = queue.lastScanId) => (queue.hasFailed(scanId) ? scanId : undefined),
@@ -164,7 +167,7 @@ export function createQueuedQuantity(
       return queue.lastReadingId;
     },
     get lastScan() {
-      return findProduct() ?? queue.lastScan;
+      return findWaitingProduct?.() ?? findProduct() ?? queue.lastScan;
     },
     get isShortCodeDue() {
       return !!isShortCodeDue?.();

@@ -5,8 +5,8 @@ import { translate } from '@/core/translate';
 import { fetchProductText, LOOKUP_TIMEOUT_MS } from '@/framework/barcode/codeReadings';
 import type { LabelWithQuantity } from '@/framework/barcode/labelQuantities';
 import { askForNumberOwner } from '@/framework/barcode/numberOwner';
-import { createQueuedQuantity, type ProductInHand } from '@/framework/barcode/queuedQuantity';
-import type { ScanQueue } from '@/framework/barcode/scanQueue';
+import { createQueuedQuantity, type ProductInHand, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
+import { codeTextOf, type ScanQueue } from '@/framework/barcode/scanQueue';
 import { canBeLabel } from '@/framework/barcode/weightBarcodes';
 import type { MovementInput } from './movementInput';
 import type { AddedMovement, MovementSender } from './movementSender';
@@ -42,6 +42,7 @@ export class MovementNumbers {
     };
     this.typedQuantity = createQueuedQuantity(scans, {
       findProduct: () => this.findProductInHand(),
+      findWaitingProduct: () => this.findWaitingProduct(),
       isReading: () => scans.isReading || !!sender.ongoingAdd,
       findRefusedCode: () => shelves.refusedProductId,
       findBlockingProduct: () => {
@@ -53,6 +54,14 @@ export class MovementNumbers {
       describeCode: code => this.describeCode(code),
       findNumberLabel: () => this.findNumberLabel(),
     });
+  }
+
+  private findWaitingProduct(): { name: string } | undefined {
+    const code = this.scans.codes.get().findLast(({ kind, state, entry }) => {
+      const canBeProduct = !entry.corrects && !['raf', 'ekle', QUANTITY_KIND].includes(kind);
+      return canBeProduct && state !== 'failed' && !this.lookups.findKnownShelf(entry.no);
+    });
+    return code && { name: codeTextOf(code) };
   }
 
   private findProductInHand(): ProductInHand | undefined {
@@ -135,8 +144,12 @@ export class MovementNumbers {
     return number.typed;
   }
 
-  private askForOwner = (typed: string, lastName?: string) =>
-    askForNumberOwner(formatNumber(typed), this.typedQuantity, this.scans.nextQuantity, lastName);
+  /** Asks whether a number is the next code's or that of the product in hand. */
+  private askForOwner = (typed: string, lastName?: string) => {
+    const { lastCodeState, lastScan } = this.typedQuantity;
+    const last = { lastCodeState, lastScan: this.findProductInHand() ?? lastScan };
+    return askForNumberOwner(formatNumber(typed), last, this.scans.nextQuantity, lastName);
+  };
 
   /**
    * Returns what a code is that stands for more or less than one in the line's unit, such as a bag of 3 kg or a box of 12,

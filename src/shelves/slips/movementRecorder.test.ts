@@ -829,6 +829,18 @@ test('whose a number is that was typed early for the next product is asked once,
   expect(recorder.scans.nextQuantity.value.get()).toBe('6');
 });
 
+test('the question whose a number is names the product that would get it, also while that waits for its turn', async () => {
+  const { work: recorder, read } = hall();
+  await read('u1', 'A');
+  recorder.input.pendingMovement.set({ ...recorder.input.pendingMovement.get()!, name: 'Mal u1' });
+  const readings = [];
+  for (const [code, name] of Object.entries({ A: 'Mal u1', u2: 'u2' })) {
+    readings.push(read(code));
+    expect(recorder.typedQuantity.lastScan?.name).toBe(name);
+  }
+  await Promise.all(readings);
+});
+
 test('a number typed early for the next product isn’t lost on a button that was pressed before the answer', async () => {
   const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
   await read('4 u9', 'B');
