@@ -65,14 +65,16 @@ test('numbers that are typed while a slip is starting are those of its goods', a
   const { scans } = open.recorder.get()!;
   scans.pause();
   await open.earlyCodes.waitUntilSent();
-  // He was still being asked for which code this one is.
+  // He was still being asked for which code 7 is when the slip opened. What has waited for the answer comes before later codes.
   open.earlyQuantity.setLastQuantity('7');
-  await open.earlyCodes.waitUntilSent();
+  for (const no of ['c', 'd']) open.earlyCodes.add('barkod', { no });
+  scans.add('barkod', { no: 'e' });
   expect(scans.codes.get().map(({ kind, entry }) => [kind, entry.no, entry.miktar])).toEqual([
     ['barkod', 'a', '12'],
     ['barkod', 'b', undefined],
     ['miktar', '6', undefined],
     ['miktar', '7', undefined],
+    ...['c', 'd', 'e'].map(no => ['barkod', no, undefined]),
   ]);
   expect(scans.nextQuantity.value.get()).toBe('9');
 });

@@ -123,14 +123,11 @@ export class OpenShelfSlip {
     const found = await this.addDocumentByNumber(field, entry!);
     return found === true || { reason: found, text: entry!.no };
   });
-  /** Codes that are scanned while the slip is being started or loaded. `recorder` gets them once it is there. */
-  readonly earlyCodes = new ScanQueue<string>(async (kind, [entry]) => {
-    const { scans } = this.recorder.get()!;
-    const { no = '', miktar } = entry!;
-    if (kind === QUANTITY_KIND) scans.add(kind as CodeKind, { no, behind: scans.lastScanId });
-    else scans.add('barkod', { no, ...(miktar && { miktar }) });
-    return true;
-  });
+  /**
+   * Codes that are scanned while the slip is being started or loaded. They only wait here: `recorder` gets them once it is
+   * there.
+   */
+  readonly earlyCodes = new ScanQueue<string>(async () => false);
   /** Takes the numbers that are typed after these codes. */
   readonly earlyQuantity = createQueuedQuantity(this.earlyCodes, {
     findProduct: () => undefined,
@@ -151,6 +148,7 @@ export class OpenShelfSlip {
   constructor(private readonly props: SlipProps) {
     const { data } = props;
     this.earlyCodes.pause();
+    this.earlyCodes.codes.watch(() => this.passOnEarlyCodes());
     this.header = new Observable<SlipHeader>({
       fisno: '',
       tarih: this.automaticDate,
@@ -327,8 +325,23 @@ export class OpenShelfSlip {
     this.recorder.set(recorder);
     if (this.props.mod === 'View') return;
     void recorder.restoreDraft();
-    if (header.surec !== shelfSlipStates.open) return;
-    this.earlyCodes.resume();
+    this.passOnEarlyCodes();
+  }
+
+  /**
+   * Gives the early codes to `recorder`, if that is there and the slip is open. All at once: codes that are scanned since must not
+   * overtake those that have waited for an answer.
+   */
+  private passOnEarlyCodes(): void {
+    const codes = this.earlyCodes.codes.get();
+    const scans = this.recorder.get()?.scans;
+    if (!scans || !codes.length || this.header.get().surec !== shelfSlipStates.open) return;
+    this.earlyCodes.codes.set([]);
+    for (const { kind, entry } of codes) {
+      const { no = '', miktar } = entry;
+      if (kind === QUANTITY_KIND) scans.add(kind as CodeKind, { no, behind: scans.lastScanId });
+      else scans.add('barkod', { no, ...(miktar && { miktar }) });
+    }
   }
 
   /**
