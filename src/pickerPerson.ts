@@ -149,7 +149,7 @@ export class Picker {
   private async answerQuestions(): Promise<void> {
     const answers = this.findAnswers();
     if (answers.some(this.isOfUnfinishedCode)) {
-      this.story.push('  closes the question');
+      this.story.push(`  closes the question: ${answers.join(', ')}`);
       await act(async () => void layers.leaveTop());
       return;
     }
@@ -302,11 +302,12 @@ export class Picker {
       await pass((isBehindNumber ? 200 : 320) + die.integerBelow(500));
     }
     if (isByHand || habits.hasSlowScanner) {
-      // If he is asked about the end of this code, that isn't the number which he has typed before.
-      for (const text of this.typed.keys()) if (code.endsWith(text)) this.typed.delete(text);
       this.typed.set(code, 'code');
       // Whoever reads a long code from a bad label looks up in between.
-      const readsUpTo = die.chance(0.3) ? 1 + die.integerBelow(code.length - 1) : code.length;
+      const pauseAt = die.chance(0.3) ? 1 + die.integerBelow(code.length - 1) : code.length;
+      // If he has typed a part of it as a number, he couldn't say above which of them he is asked about.
+      const isUnclear = [code.slice(0, pauseAt), code.slice(pauseAt)].some(part => this.typed.has(part));
+      const readsUpTo = isUnclear ? code.length : pauseAt;
       if (isByHand) await this.typeKeys(code.slice(0, readsUpTo));
       if (isByHand && readsUpTo < code.length) {
         await this.look(500, 3500);
