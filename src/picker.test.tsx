@@ -39,6 +39,8 @@ const HABITS: Record<string, Partial<Habits>> = {
   'after the scan, in changing modes': { changesModes: true },
   'before the scan, in changing modes': { typesFirst: true, changesModes: true },
   'before the scan, and before the goods in hand are on their shelf': { typesFirst: true, typesAhead: 0.3 },
+  'after the scan, with many incidents': { incidents: 0.5 },
+  'before the scan, with many incidents': { typesFirst: true, incidents: 0.5 },
 };
 
 /** Walks a day in which somebody with these habits logs in once and works at these places. */
@@ -55,9 +57,9 @@ const { DAY = 1, DAYS } = process.env;
 const daysFrom = (many: number) => Array.from({ length: many }, (_, at) => Number(DAY) + at);
 beforeAll(async () => Object.assign(data, await demo.fetchLoginData()));
 beforeEach(() => render(<DialogHost />));
-// A day that has failed leaves its questions open.
+// A day that has failed leaves its questions open, and others behind them.
 afterEach(async () => {
-  for (let turn = 0; turn < 100 && layers.isOpen(); turn++) await pass(3000, () => layers.leaveAll());
+  if (layers.isOpen()) for (let turn = 0; turn < 100; turn++) await pass(3000, () => layers.leaveAll());
 });
 describe.each(Object.entries(places))('%s', (name, { isQuantityFirst }) => {
   const possible = Object.entries(HABITS).filter(([, habits]) => habits.typesFirst || !isQuantityFirst);

@@ -1,8 +1,9 @@
 import { act, fireEvent, screen } from '@testing-library/react-native';
+import type { Observable } from '@/core/observable';
 import { CodeInput } from '@/framework/barcode/codeInput';
 import { createScanEntry, type ScanMode } from '@/framework/barcode/scanModes';
 import { layers } from '@/ui/dialogs/layers';
-import { finishEditing, waitForNumberAnswer } from '@/ui/fields/editing';
+import { finishEditing, runAfterNumberAnswer, waitForNumberAnswer } from '@/ui/fields/editing';
 import {
   BAG,
   CHEESE,
@@ -53,7 +54,10 @@ type Incident =
   | 'unknownCode'
   /** He picks them from a list, as they have no label. */
   | 'picked'
-  /** He presses the button that finishes them, before or after he has typed how many there are. */
+  /**
+   * He presses the button that finishes them, before or after he has typed how many there are. Then he can also count those that
+   * wait below them.
+   */
   | 'confirmed'
   /** He types how many there are only when they are on their shelf. */
   | 'typedLate'
@@ -65,7 +69,13 @@ type Incident =
    * He types their number on the other side of the code than usual: before it, or behind it, to correct the one that he has
    * typed before.
    */
-  | 'otherSide';
+  | 'otherSide'
+  /** He sees that they are the wrong ones, and types 0 behind their number. */
+  | 'wrongGoods'
+  /** He scans the next ones, and closes the question whose this number is: it is nobody's then. */
+  | 'unanswered'
+  /** He collects serials on another page between their number and their code. */
+  | 'serials';
 
 /** Goods that he deals with, and how. */
 interface Task {
@@ -75,6 +85,17 @@ interface Task {
   /** At which of the codes he types it. */
   typedAt: number;
   incident?: Incident;
+}
+
+/** A number that he has typed. */
+interface TypedNumber {
+  /** For the goods with this code, the last or the next one. */
+  code: string;
+  owner: 'last' | 'next';
+  /** He has typed it again since, or another one. */
+  isReplaced?: boolean;
+  /** He doesn't say whose it is once he has scanned the next goods. Called when he has closed the question. */
+  giveUp?: () => void;
 }
 
 /** Somebody who works with one login, at one place after the other. */
@@ -88,13 +109,18 @@ export class Picker {
   /** The mode that he has chosen in place of the usual one. */
   private chosenMode?: ScanMode;
   private isQuantityFirst = false;
+  /** Until it is called, the place is still being opened. */
+  private finishOpening?: () => Promise<void>;
   private goods: readonly Goods[] = [];
   /** Those of them that he can still deal with. */
   private remainingGoods: readonly Goods[] = [];
   /** He reads beside each number for which code it is, as he has typed one on the other side here. */
   private isCareful = false;
-  /** What he has typed at this place: a code, or the quantity of one, the last or the next. */
-  private readonly typed = new Map<string, 'code' | { code: string; owner: 'last' | 'next' }>();
+  /** He has said that he always types his numbers behind his scans. */
+  private hasSaidAlways = false;
+  private lastScanned = '';
+  /** The codes and numbers that he has typed at this place. */
+  private readonly typed = new Map<string, 'code' | TypedNumber>();
 
   constructor(
     private readonly title: string,
@@ -109,54 +135,78 @@ export class Picker {
 
   private isCode = (text: string) => UNKNOWN.includes(text) || this.goods.some(codes => codes.includes(text));
 
+  /** Divides an answer such as "1 250 Sonraki kod" into what he has typed and what that can be. */
+  private readAnswer(answer: string) {
+    const [, digits = '', label = ''] = /^(\d+(?:\s\d{3})+|\S+) (.+)$/.exec(answer) ?? [];
+    const typed = this.typed.get(digits.replace(/[.\s]/g, ''));
+    return { label, typed, number: typeof typed === 'object' ? typed : undefined };
+  }
+
   /** Returns whether an answer says what he has typed and scanned. */
   private isMeant = (answer: string): boolean => {
     const codeAnswer = /^(?:(\S+) \+ )?(\S+) (?:Miktar \+ )?(?:Kod|Seri-Lot|(?:Lot|Seri) Numarası)$/;
-    const [, number, code = ''] = codeAnswer.exec(answer) ?? [];
-    if (code) return this.isCode(code) && number !== '';
-    const [, digits = '', label = ''] = /^(\S+) (.+)$/.exec(answer) ?? [];
-    const typed = this.typed.get(digits.replaceAll('.', ''));
+    const [, before, code = ''] = codeAnswer.exec(answer) ?? [];
+    if (code) return this.isCode(code) && before !== '';
+    const { label, typed, number } = this.readAnswer(answer);
     if (/^(Miktar$|Kod: |Raf Yeri: )/.test(label))
       return !!typed && (typed === 'code') === (label !== 'Miktar');
-    const owner = typeof typed === 'object' ? typed.owner : this.typesFirst ? 'next' : 'last';
-    if (label === 'Sonraki kod') return owner === 'next';
-    if (label.startsWith('Son okutulan')) return owner === 'last';
+    if (label === 'Sonraki kod') return number?.owner === 'next';
+    if (label === 'Yok say') return !typed || !!number?.isReplaced;
+    if (label === 'Son okutulan') return number?.owner === 'last';
+    if (label.startsWith('Son okutulan: ')) return this.namesGoods(answer);
     // It spares him the question until the next login.
     if (label === 'Hep son okutulan')
-      return owner === 'last' && !this.habits.typesFirst && !this.isCareful && die.chance(0.3);
+      return number?.owner === 'last' && !this.habits.typesFirst && !this.isCareful && die.chance(0.3);
     return (this.countsBags ? / × / : /^[^×]+ Kilogram$/).test(answer);
   };
 
   /** Returns whether an answer names the goods for which he has typed this number. */
   private namesGoods = (answer: string): boolean => {
-    const [, digits = '', name = ''] = /^(\S+) (.+)$/.exec(answer) ?? [];
-    const typed = this.typed.get(digits.replaceAll('.', ''));
-    return (
-      typeof typed === 'object' && typed.owner === 'last' && [typed.code, nameOf(typed.code)].includes(name)
-    );
+    const { label, number } = this.readAnswer(answer);
+    if (number?.owner !== 'last') return false;
+    const [, lastName] = /^Son okutulan: (.+)$/.exec(label) ?? [];
+    // Another lot in hand has the same name.
+    const isLotOfLast = lastName && LOTS.includes(number.code);
+    return [number.code, nameOf(isLotOfLast ? CHEESE : number.code)].includes(lastName ?? label);
   };
 
   private findAnswers = (): string[] =>
     screen.queryAllByRole('button').map(button => button.props.accessibilityLabel ?? '');
 
-  /** Returns whether an answer is about the beginning of a code that he is typing, so that none is right. */
-  private isOfUnfinishedCode = (answer: string): boolean => {
+  /**
+   * Returns whether an answer is about the beginning of what he is typing, perhaps behind a number, so that none is right.
+   */
+  private isOfUnfinishedText = (answer: string): boolean => {
     const [digits = ''] = answer.split(' ');
-    const isOfCode = ([text, typed]: [string, unknown]) => typed === 'code' && text.startsWith(digits);
-    return /^\d+ S/.test(answer) && !this.typed.has(digits) && [...this.typed].some(isOfCode);
+    if (!/^\d+ S/.test(answer) || this.typed.has(digits)) return false;
+    const texts = [...this.typed.keys()];
+    const beginnings = ['', ...texts.filter(text => digits.startsWith(text))].map(before =>
+      digits.slice(before.length),
+    );
+    return texts.some(text => beginnings.some(beginning => text.startsWith(beginning)));
   };
 
-  private async answerQuestions(): Promise<void> {
+  /** `isPressing`: he has pressed a button, which does nothing if he closes a question now. */
+  private async answerQuestions({ isPressing = false } = {}): Promise<void> {
     const answers = this.findAnswers();
-    if (answers.some(this.isOfUnfinishedCode)) {
-      this.story.push(`  closes the question: ${answers.join(', ')}`);
+    const asked = `  asked ${answers.join(' | ')}`;
+    if (answers.length && !this.story.slice(-2).includes(asked)) this.story.push(asked);
+    const named = answers.filter(this.namesGoods);
+    const meant = named.length ? named : answers.filter(this.isMeant);
+    const isOffered = (label: string) => answers.some(answer => answer.endsWith(` ${label}`));
+    // It is about an earlier number than the one that he is typing.
+    const isAboutEarlier = isOffered('Yok say') && !isOffered('Sonraki kod');
+    const { number } = this.readAnswer(answers[0] ?? '');
+    const isGivenUp = !isPressing && !!number?.giveUp && this.lastScanned !== number.code;
+    if (isGivenUp || (isAboutEarlier ? !meant.length : answers.some(this.isOfUnfinishedText))) {
+      this.story.push('  closes the question');
+      if (isGivenUp) number.giveUp!();
       await act(async () => void layers.leaveTop());
       return;
     }
-    const named = answers.filter(this.namesGoods);
-    const meant = named.length ? named : answers.filter(this.isMeant);
     const answer = meant.length > 1 ? die.pick(meant) : meant[0];
     if (answer) this.story.push(`  says ${answer}`);
+    if (answer?.endsWith('Hep son okutulan')) this.hasSaidAlways = !this.place!.next;
     if (answer) await fireEvent.press(screen.getByRole('button', { name: answer }));
     this.place?.agree?.();
   }
@@ -164,7 +214,22 @@ export class Picker {
   /** Waits as somebody who sees a question and answers it before he goes on. */
   private async look(least: number, most: number): Promise<void> {
     await pass(least + die.integerBelow(most - least));
+    if (this.finishOpening && die.chance(0.3)) await this.waitUntilOpen();
     await this.answerQuestions();
+  }
+
+  /** Waits until the place is open. He answers no questions meanwhile. */
+  private async waitUntilOpen(): Promise<void> {
+    const { finishOpening } = this;
+    if (!finishOpening) return;
+    this.finishOpening = undefined;
+    // A scan without the return key needs a pause to end. Else it could be cut in two.
+    await pass(500);
+    let isOpen = false;
+    void finishOpening().then(() => (isOpen = true));
+    while (!isOpen) await pass(100);
+    this.story.push('  sees that the place is open');
+    this.replaceInput();
   }
 
   /** Waits for what is being done, and answers all questions meanwhile. */
@@ -173,7 +238,7 @@ export class Picker {
     void doing.finally(() => (isDone = true)).catch(() => {});
     for (let turn = 0; !isDone && turn < 2000; turn++) {
       await pass(100);
-      await this.answerQuestions();
+      await this.answerQuestions({ isPressing: true });
     }
     if (!isDone) this.fail(...this.findRefused(), 'He waits for ever.', ...this.findAnswers());
     return doing;
@@ -191,15 +256,14 @@ export class Picker {
   private createInput(): CodeInput {
     const { place = this.fail('no place'), chosenMode } = this;
     const getMode = () => chosenMode ?? place.mode;
+    const { scans, last, next = scans.nextQuantity } = place;
     return new CodeInput({
       screen: this.title,
-      get last() {
-        return place.last;
-      },
+      last,
       get isLastInHand() {
         return place.isLastInHand;
       },
-      next: place.next ?? place.scans.nextQuantity,
+      next,
       get takesQuantity() {
         return !!getMode().quantity;
       },
@@ -212,7 +276,7 @@ export class Picker {
         this.story.push(`  gives ${quantity} ${code}`);
         const mode = serialOrLot === 'L' ? LOT : getMode();
         if (place.take) place.take(code, quantity);
-        else place.scans.add(mode.codeKind, createScanEntry(mode, code, quantity)!);
+        else scans.add(mode.codeKind, createScanEntry(mode, code, quantity)!);
         return true;
       },
     });
@@ -233,8 +297,17 @@ export class Picker {
     }
   }
 
+  /** Replaces the code field, as a page does that he has changed or that has been opened meanwhile. */
+  private replaceInput(): void {
+    const before = this.input;
+    this.input = this.createInput();
+    before.keys.handOverUnfinishedScan(() => this.input.keys);
+    before.close();
+  }
+
   /** Presses a button, which waits for open questions, and goes on when it has done its work. */
   private async pressButton(name: string, act: () => unknown): Promise<void> {
+    await this.waitUntilOpen();
     await pass(300 + die.integerBelow(500), () => {
       this.story.push(`  presses ${name}`);
       this.input.keys.leaveField();
@@ -243,27 +316,40 @@ export class Picker {
   }
 
   private async chooseMode(mode: ScanMode | undefined): Promise<void> {
+    await this.waitUntilOpen();
     await pass(300 + die.integerBelow(500), () => {
       this.story.push(`  chooses ${(mode ?? this.place!.mode).label}`);
-      // As the button does, and then the code field, which is replaced.
       this.input.keys.leaveField();
-      this.input.close();
       this.chosenMode = mode;
-      this.input = this.createInput();
+      this.replaceInput();
     });
   }
 
-  /** Types how many there are of the goods with this code, which is the last or the next one. */
-  private async type(digits: string, code: string, owner: 'last' | 'next'): Promise<void> {
+  private noteReplaced(digits: string): void {
+    const number = this.typed.get(digits);
+    if (typeof number === 'object') number.isReplaced = true;
+  }
+
+  /**
+   * Types how many there are of the goods with this code, which is the last or the next one. Returns the field "Miktar" if he has
+   * entered it there.
+   */
+  private async type(
+    digits: string,
+    code: string,
+    owner: 'last' | 'next',
+  ): Promise<Observable<string> | undefined> {
     // Whoever types how many goods there are has counted them.
     await this.look(400, die.chance(0.3) ? 4000 : 800);
     // What he types behind another number belongs to that until a pause has ended it.
     if (/\d$/.test(this.input.fieldText.get())) await this.look(2100, 2500);
     this.typed.set(digits, { code, owner });
-    if (this.isQuantityFirst && die.chance(0.5)) return this.fillQuantityField(digits);
+    const field = owner === 'next' && die.chance(0.5) && (await this.fillQuantityField(digits));
+    if (field) return field;
     await this.typeKeys(digits);
     if (this.isCareful) await this.chooseOwner(owner);
     if (die.chance(this.habits.endsNumbers)) await this.press('Enter', 110, 400);
+    return undefined;
   }
 
   /** Reads beside a number for which code it is, and touches that if it is the wrong one. */
@@ -273,25 +359,47 @@ export class Picker {
     const canSwitch = () => place!.last.lastCodeState === 'open' && (chosenMode ?? place!.mode).quantity;
     for (let touches = 0; touches < 2 && canSwitch(); touches++) {
       const shown = input.numberOwner.get();
-      // He can also wait for the question.
-      if (!shown || shown === owner || (shown === 'ask' && die.chance(0.5))) return;
+      // He can also wait for the question, unless what he says of an earlier number would answer it.
+      const waits = shown === 'ask' && !input.unclearText.get() && die.chance(0.5);
+      if (!shown || shown === owner || waits) return;
       this.story.push(`  sees "${shown}" and touches it`);
       await pass(200, () => input.switchOwner());
     }
   }
 
-  /** Enters a quantity in the field "Miktar", which stands before the code, and goes on to the code. */
-  private async fillQuantityField(digits: string): Promise<void> {
+  /**
+   * Enters a quantity in the field "Miktar", which stands before the code, and goes on to the code. Returns that field, undefined if
+   * there is none or it has another number.
+   */
+  private async fillQuantityField(digits: string): Promise<Observable<string> | undefined> {
+    const { quantity } = this.chosenMode ?? this.place!.mode;
+    if (quantity !== 'field' && quantity !== 'rest') return undefined;
     // A question would stand before it.
     await this.until(waitForNumberAnswer());
-    this.story.push(`  enters ${digits} as Miktar`);
     const { value } = this.input.options.next!;
     const isNew = !value.get();
+    if (!isNew && !this.isQuantityFirst) return undefined;
+    this.story.push(`  enters ${digits} as Miktar`);
     value.set(digits.replace(',', '.'));
     await pass(500, () => isNew && this.input.takeEnteredQuantity());
+    return value;
+  }
+
+  /** Presses the button that adds the goods in hand. Before that he is asked about a number that waits for its code. */
+  private async addByButton(): Promise<void> {
+    await this.waitUntilOpen();
+    await pass(300 + die.integerBelow(500), () => {
+      this.story.push('  presses İşleme Ekle');
+      const { keys, numbers } = this.input;
+      keys.finishInput();
+      runAfterNumberAnswer(() => numbers.askAboutNextQuantity(true), true);
+    });
+    if (await this.until(waitForNumberAnswer())) this.place!.addByButton!();
+    else await this.addByButton();
   }
 
   private async scan(code: string, isByHand = false): Promise<void> {
+    this.lastScanned = code;
     const { habits } = this;
     const { keys, fieldText } = this.input;
     // Sometimes his other hand has just typed the last digit. Before he types a code, he has to read it.
@@ -353,13 +461,17 @@ export class Picker {
       ...(place!.confirm && !isOfLot ? ['confirmed' as const] : []),
       ...(isShelved && !isOfLot && !typesFirst ? ['typedLate' as const] : []),
       ...(this.isQuantityFirst ? [] : ['otherSide' as const]),
+      ...(place!.canBeNone && !others.length && !typesFirst ? ['wrongGoods' as const] : []),
+      ...(isOfLot || typesFirst ? [] : ['unanswered' as const]),
+      ...(place!.collectSerials && typesFirst ? ['serials' as const] : []),
       'wrongKeys',
       'takenBack',
     ];
     const incident = habits.incidents && die.chance(habits.incidents) ? die.pick(incidents) : undefined;
-    // In documents a number before the lot is added to what its product has counted.
-    const isTypedBehind = typesFirst === (incident === 'otherSide');
-    const isForLot = isOfLot && die.chance(0.5) && (isTypedBehind || !place!.lotMode);
+    // In documents a number before the lot is added to what its product has counted, and one behind it leaves the rest of
+    // that for other lots.
+    const isOnlyBehind = !typesFirst && incident !== 'otherSide';
+    const isForLot = isOfLot && die.chance(0.5) && (isOnlyBehind || !place!.lotMode);
     if (place!.takesAll) this.remainingGoods = this.remainingGoods.filter(one => one[0] !== code);
     return {
       goods,
@@ -373,7 +485,6 @@ export class Picker {
   /** Reads a code that nobody knows, with a number or without. Then he removes it, or goes on. */
   private async readUnknownCode(): Promise<void> {
     const { typesFirst } = this;
-    const { scans } = this.place!;
     const code = die.pick(UNKNOWN);
     const number = String(11 + die.integerBelow(900));
     const digits = die.chance(0.5) && !this.isCode(number) && !this.typed.has(number) ? number : '';
@@ -385,12 +496,15 @@ export class Picker {
     if (digits && !typesFirst) await this.type(digits, code, 'last');
     if (die.chance(0.5)) return;
     await this.look(2500, 4000);
+    const { scans } = this.place!;
     const refused = scans.failedCodes.find(({ entry }) => entry.no === code);
     if (refused) await this.pressButton(`Sil, ${code}`, () => scans.remove(refused.id));
   }
 
   /** Presses a wrong key, perhaps behind a word that he has begun, and mends what the field shows. */
   private async pressWrongKey(digits = ''): Promise<void> {
+    // Backspace only deletes what was typed into the same code field.
+    await this.waitUntilOpen();
     await this.look(500, 3500);
     await this.until(waitForNumberAnswer());
     const word = die.chance(0.3) ? 'KRT' : '';
@@ -399,6 +513,7 @@ export class Picker {
     await this.press(die.pick(['Backspace', 'Backspace', ',']), 110, 250);
     const left = this.input.fieldText.get();
     this.story.push(`  sees ${left || 'nothing'}`);
+    this.noteReplaced(digits);
     if (digits.startsWith(left)) return this.typeKeys(digits.slice(left.length));
     if (left === `${digits},`) return this.press('Backspace', 110, 250);
     for (const _ of left) await this.press('Backspace', 110, 250);
@@ -406,22 +521,48 @@ export class Picker {
 
   /** Types another number for these goods, and deletes it again, soon or when it has counted already. */
   private async takeBackNumber(code: string, owner: 'last' | 'next'): Promise<void> {
+    await this.waitUntilOpen();
     // So soon behind another number it would be the end of that.
     await this.look(2100, 4000);
     const digits = String(1 + die.integerBelow(99));
     if (this.typed.has(digits) || this.isCode(digits)) return;
-    await this.type(digits, code, owner);
+    const field = await this.type(digits, code, owner);
     await (die.chance(0.5) ? this.look(100, 600) : this.look(2600, 5000));
     await this.until(waitForNumberAnswer());
-    for (const _ of digits) await this.press('Backspace', 110, 250);
+    if (field) field.set('');
+    else for (const _ of digits) await this.press('Backspace', 110, 250);
+    this.noteReplaced(digits);
   }
 
-  /** Deals with these goods. `nextTask`: what he can already have in mind. Returns whether he has typed its number. */
-  private async deal(
-    { goods, digits, typedAt, incident }: Task,
-    isTypedAhead: boolean,
-    nextTask?: Task,
-  ): Promise<boolean> {
+  /**
+   * Returns whether he will be asked about a number that he types on the other side than usual. Else he has to see to it that it
+   * counts for its goods.
+   */
+  private isAskedAboutOtherSide(typesFirst: boolean, nextTask: Task | undefined): boolean {
+    // As he has said that he doesn't type before his scans.
+    if (typesFirst)
+      return this.hasSaidAlways && !this.place!.next && this.place!.last.lastCodeState === 'none';
+    // As the next goods can't have two numbers.
+    return !!nextTask?.digits && !nextTask.typedAt && !nextTask.incident;
+  }
+
+  /** Types the number of goods that he has only scanned before, and that are on top now. */
+  private async countGoodsBelow(task: Task | undefined): Promise<void> {
+    const digits = String(1 + die.integerBelow(999));
+    const isLeft = task && !task.digits && !task.incident && task.goods.length === 1 && task.goods[0] !== BAG;
+    if (!isLeft || this.typesFirst || this.typed.has(digits) || this.isCode(digits)) return;
+    this.story.push(`${task.goods[0]} ${digits}`);
+    task.digits = digits;
+    await this.type(digits, task.goods[0], 'last');
+  }
+
+  /**
+   * Deals with the goods of this task. The next ones he can already have in mind: returns whether he has typed their number.
+   */
+  private async deal(tasks: readonly Task[], taskAt: number, isTypedAhead: boolean): Promise<boolean> {
+    const task = tasks[taskAt]!;
+    const nextTask = tasks[taskAt + 1];
+    const { goods, digits, typedAt, incident } = task;
     const { habits } = this;
     const place = this.place!;
     const others = goods.slice(1);
@@ -440,13 +581,22 @@ export class Picker {
       if (incident === 'takenBack' && owner === 'next') await this.takeBackNumber(code, owner);
       await this.type(digits, code, owner);
       if (hasWrongKeys) await this.pressWrongKey(digits);
+      if (incident === 'serials') await this.pressButton('Toplu Seri', place.collectSerials!);
+      if (incident === 'wrongGoods') {
+        await this.type('0', code, owner);
+        task.digits = '0';
+      }
+      const number = this.typed.get(digits);
+      if (incident === 'unanswered' && typeof number === 'object') number.giveUp = () => (task.digits = '');
     };
-    if (isOtherSide) this.isCareful = true;
+    if (isOtherSide && !this.isAskedAboutOtherSide(typesFirst, nextTask)) this.isCareful = true;
+    if (isOtherSide && typesFirst) this.hasSaidAlways = false;
     if (isOtherSide && !typesFirst) await this.type(String(1000 + die.integerBelow(999)), goods[0], 'next');
     for (const [at, code] of goods.entries()) {
       if (digits && typesFirst && at === typedAt && !isTypedAhead) await typeNumber(code, 'next');
       const isLastCode = at > 0 && at === others.length;
-      if (isLastCode && nextTask?.digits && die.chance(habits.typesAhead)) {
+      const isShelfChosen = at > (isOfLot ? 2 : 1);
+      if (isShelfChosen && !hasTypedNext && nextTask?.digits && die.chance(habits.typesAhead)) {
         await this.type(nextTask.digits, nextTask.goods[0]!, 'next');
         hasTypedNext = true;
       }
@@ -460,9 +610,14 @@ export class Picker {
           place.pick!(code, this.input.options.next!.value.get() || '1'),
         );
         if (die.chance(0.3)) await this.pressWrongKey();
-      } else await this.scan(code, die.chance(habits.typesCodes * (LOTS.includes(code) ? 5 : 1)));
-      const isConfirmedFirst = incident === 'confirmed' && die.chance(0.5);
+      } else if (isLastCode && place.addByButton && !laterMode && die.chance(0.2)) await this.addByButton();
+      else {
+        const isByHand = die.chance(habits.typesCodes * (LOTS.includes(code) ? 5 : 1));
+        await this.scan(code, isByHand && !this.finishOpening);
+      }
       if (incident === 'confirmed') await this.seeGoods();
+      // With others below them the number would be theirs.
+      const isConfirmedFirst = incident === 'confirmed' && place.countWaitingGoods!() < 2 && die.chance(0.5);
       if (isConfirmedFirst) await this.confirmGoods();
       // A mode for shelves takes no numbers.
       if (incident === 'typedLate' && at === typedAt && laterMode) await this.chooseMode(undefined);
@@ -471,6 +626,7 @@ export class Picker {
       if (incident === 'takenBack' && !typesFirst && at === takenBackAt)
         await this.takeBackNumber(code, 'last');
       if (incident === 'confirmed' && !isConfirmedFirst) await this.confirmGoods();
+      if (incident === 'confirmed') await this.countGoodsBelow(tasks[taskAt - 1]);
     }
     if (others.length && laterMode) await this.chooseMode(undefined);
     return hasTypedNext;
@@ -478,6 +634,7 @@ export class Picker {
 
   /** Waits until the server has answered, so that the goods are on the screen. */
   private async seeGoods(): Promise<void> {
+    await this.waitUntilOpen();
     const { codes } = this.place!.scans;
     await this.look(500, 1500);
     await this.until(waitForNumberAnswer());
@@ -491,9 +648,11 @@ export class Picker {
 
   /** Records what he has meant in another place of the same kind, where nobody types. */
   private async recordMeant(there: Place, tasks: readonly Task[]): Promise<void> {
+    if (there.finishOpening) await this.until(there.finishOpening());
     const { scans, mode } = there;
     let kept = '';
-    for (const { goods, digits } of tasks) {
+    for (const { goods, digits, incident } of tasks) {
+      if (incident === 'serials' && digits) await this.until(Promise.resolve(there.collectSerials!()));
       const [product, ...others] = goods;
       const number = digits || kept;
       const isDecimal = number.includes(',');
@@ -527,7 +686,10 @@ export class Picker {
     this.chosenMode = undefined;
     this.isCareful = false;
     // Of earlier places only his answers matter.
-    this.story = [...this.story.filter(line => / okutulan|Sonraki kod$|^At /.test(line)), `At ${name}`];
+    this.story = [
+      ...this.story.filter(line => /^ +says .* (okutulan|Sonraki kod)|^At /.test(line)),
+      `At ${name}`,
+    ];
     const begin = async () => {
       demo.resetData();
       this.place = await this.until(open());
@@ -535,13 +697,15 @@ export class Picker {
     };
     const place = await begin();
     this.input = this.createInput();
+    this.finishOpening = place.finishOpening;
+    if (this.habits.hasSlowScanner) await this.waitUntilOpen();
     const tasks: Task[] = [];
     for (let many = 4 + die.integerBelow(5); many > 0; many--)
       tasks.push(this.createTask(digits => tasks.some(task => task.digits === digits)));
     let isTypedAhead = false;
-    for (const [at, task] of tasks.entries())
-      isTypedAhead = await this.deal(task, isTypedAhead, tasks[at + 1]);
+    for (const at of tasks.keys()) isTypedAhead = await this.deal(tasks, at, isTypedAhead);
     await this.look(100, 3000);
+    await this.waitUntilOpen();
     this.input.keys.finishInput();
     // Saving a record waits for open questions about a quantity, and so does this.
     await this.until(waitForNumberAnswer());

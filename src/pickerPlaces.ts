@@ -28,7 +28,12 @@ export type Goods = readonly [product: string, ...others: string[]];
 
 /** A place that takes scanned codes, and what it has made of them. */
 export interface Place {
-  scans: ScanQueue<any>;
+  readonly scans: ScanQueue<any>;
+  /**
+   * Lets the server answer that the place is open. Until then it takes codes that are scanned fast, and afterwards it has another
+   * code field.
+   */
+  finishOpening?: () => Promise<void>;
   /** Takes the numbers that are typed for the last code. */
   readonly last: LastCode;
   /** The quantity for the next code, if that isn't in the queue. */
@@ -53,6 +58,14 @@ export interface Place {
   pick?: (code: string, quantity: string) => unknown;
   /** Presses the button that finishes the goods scanned last. */
   confirm?: () => void;
+  /** Returns how many goods wait for that button. */
+  countWaitingGoods?: () => number;
+  /** Presses the button that does the same as the last code of the goods, their shelf scanned once more. */
+  addByButton?: () => void;
+  /** Goods can be counted as 0. */
+  canBeNone?: boolean;
+  /** Opens the page for many serials, and adds what he has collected there. */
+  collectSerials?: () => unknown;
   /** Confirms an unusual quantity, in places that don't ask about it in the queue. */
   agree?: () => void;
   /** Sets the last code's quantity, in places where that isn't in the scan log. */
@@ -135,6 +148,7 @@ async function openStocktake({ isQuick = true } = {}) {
       return barcode ? { ...LOT, entryFields } : { ...BARCODE_MODE, entryFields };
     },
     otherMode: isQuick ? SERIAL : undefined,
+    canBeNone: true,
     pick(code, selectedMiktar) {
       const card = cardOf(code)!;
       scans.useNextQuantity();
@@ -156,6 +170,8 @@ const shelfGoods = [...barcodes(7), BAG];
 let shelfLabel = 'A-01-01';
 const SHELF_A = 'A-01-01';
 const SHELF_B = 'B-01-01';
+/** The server answers only then that it has stored a new shelf slip. */
+let slipAnswer: Promise<void> | undefined;
 
 /** Puts plenty of these goods onto shelf A-01-01. */
 function fillShelf(goods: readonly Goods[]): void {
@@ -196,16 +212,23 @@ async function openShelfSlip(turu: string, { shelf = SHELF_A, hasDocument = fals
   await slip.load();
   slip.changeHeader({ fisno: 'R1', belgeturu: hasDocument ? shelfSlipSources.SIP : shelfSlipSources.none });
   if (hasDocument) await slip.addPickedDocument(storeDocument(goods) as SlipDocument);
-  const problem = await slip.startSlip();
-  if (problem) throw new Error(problem);
-  const recorder = slip.recorder.get()!;
-  const params = {
-    __firma: 1,
-    __donem: 2,
-    __where: [['_key_scf_rafyeri_fisi', '=', slip.header.get()._key]],
+  let answer = () => {};
+  slipAnswer = new Promise(resolve => (answer = resolve));
+  const starting = slip.startSlip();
+  const finishOpening = async () => {
+    answer();
+    const problem = await starting;
+    if (problem) throw new Error(problem);
   };
+  // Before that a shelf's number would be a quantity.
+  if (shelf !== SHELF_A) await finishOpening();
   const read = async () => {
-    await recorder.sender.ongoingAdd;
+    await slip.recorder.get()!.sender.ongoingAdd;
+    const params = {
+      __firma: 1,
+      __donem: 2,
+      __where: [['_key_scf_rafyeri_fisi', '=', slip.header.get()._key]],
+    };
     const movements = demo.fetchResult('scf_rafyeri_fisi_islemler_listele', { params, limit: 500 });
     const named = movements.map((row: any) => ({ ...row, name: `${row.stokkartkodu}, ${row.rafyerikodu}` }));
     const lots = demo
@@ -213,9 +236,12 @@ async function openShelfSlip(turu: string, { shelf = SHELF_A, hasDocument = fals
       .filter((lot: any) => movements.some(({ _key }: any) => _key === lot._key_scf_rafyeri_fisi_kalemi));
     return new Map([...sumOf(named, 'name', 'miktar'), ...sumOf(lots, 'numarasi', 'miktar')]);
   };
-  const agree = () =>
-    void (recorder.input.pendingMovement.get()?.isOdd && recorder.sender.addMovement({ isByUser: true }));
+  const agree = () => {
+    const { input, sender } = slip.recorder.get() ?? {};
+    if (input?.pendingMovement.get()?.isOdd) void sender!.addMovement({ isByUser: true });
+  };
   const pick = async (code: string) => {
+    const recorder = slip.recorder.get()!;
     const belgeKeys = recorder.documentKeys;
     const lines = demo.fetchResult('scf_rafyeri_fisi_belge_kalemleri_listele', { params: { belgeKeys } });
     const name = nameOf(code);
@@ -225,12 +251,18 @@ async function openShelfSlip(turu: string, { shelf = SHELF_A, hasDocument = fals
     );
   };
   return {
-    scans: recorder.scans,
-    last: recorder.typedQuantity,
+    finishOpening,
+    get scans() {
+      return slip.recorder.get()?.scans ?? slip.earlyCodes;
+    },
+    get last() {
+      return slip.recorder.get()?.typedQuantity ?? slip.earlyQuantity;
+    },
     mode: SHELVED,
     shelfMode: SHELF,
     agree,
-    setQuantity: quantity => recorder.input.setQuantity(quantity),
+    addByButton: () => slip.recorder.get()!.addByButton(),
+    setQuantity: quantity => slip.recorder.get()!.input.setQuantity(quantity),
     ...(hasDocument && { pick, takesAll: true }),
     read,
   };
@@ -304,6 +336,11 @@ export const places: Record<string, PlaceKind> = {
           scanQueue.useNextQuantity();
           return document.addSelectedRows([{ ...cardOf(code), selectedMiktar }]);
         },
+        collectSerials() {
+          const rows = [{ no: 'BO20261001', miktar: '1', turu: 'S' }];
+          jest.spyOn(navigation, 'openScreen').mockResolvedValueOnce({ kind: 'multi_serial', rows });
+          return document.bulkEntry.collectCodes('Toplu Seri', { type: 'Seri' });
+        },
         read,
       };
     },
@@ -325,6 +362,7 @@ export const places: Record<string, PlaceKind> = {
       };
       return Object.assign(place, {
         confirm,
+        countWaitingGoods: () => stocktake.productsToConfirm.get().length,
         setQuantity: (amount: string) =>
           stocktake.changeProductToConfirm(stocktake.productsToConfirm.get()[0]!, { amount }),
         async read() {
@@ -454,10 +492,11 @@ export async function settled({ scans }: Pick<Place, 'scans'>): Promise<void> {
 /** Begins a day with these random numbers, on which the server takes its time. */
 export function beginDay(seed: number): void {
   die = createRandom(seed);
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args = {}) =>
-    late(() => {
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args = {}) => {
+    if (method === methods.rafYeriFisiEkle) await slipAnswer;
+    return late(() => {
       const isShelf = args.islem === 'rafbarkod' && args.barkod === shelfLabel;
       return demo.callServer(method, isShelf ? { ...args, barkod: SHELF_A } : args) as CallOutcome<any>;
-    }),
-  );
+    });
+  });
 }
