@@ -229,7 +229,10 @@ export class Picker {
     void finishOpening().then(() => (isOpen = true));
     while (!isOpen) await pass(100);
     this.story.push('  sees that the place is open');
+    const isBehindNumber = /\d$/.test(this.input.fieldText.get());
     this.replaceInput();
+    // Digits that follow soon would belong to that number.
+    if (isBehindNumber) await pass(2100);
   }
 
   /** Waits for what is being done, and answers all questions meanwhile. */
@@ -595,8 +598,9 @@ export class Picker {
     for (const [at, code] of goods.entries()) {
       if (digits && typesFirst && at === typedAt && !isTypedAhead) await typeNumber(code, 'next');
       const isLastCode = at > 0 && at === others.length;
-      const isShelfChosen = at > (isOfLot ? 2 : 1);
-      if (isShelfChosen && !hasTypedNext && nextTask?.digits && die.chance(habits.typesAhead)) {
+      // Before that a number would be that of the goods in hand.
+      const canBeNext = isLastCode || (!!digits && at > (isOfLot ? 2 : 1));
+      if (canBeNext && !hasTypedNext && nextTask?.digits && die.chance(habits.typesAhead)) {
         await this.type(nextTask.digits, nextTask.goods[0]!, 'next');
         hasTypedNext = true;
       }
@@ -621,7 +625,8 @@ export class Picker {
       if (isConfirmedFirst) await this.confirmGoods();
       // A mode for shelves takes no numbers.
       if (incident === 'typedLate' && at === typedAt && laterMode) await this.chooseMode(undefined);
-      if (digits && !typesFirst && at === typedAt) await typeNumber(code, 'last');
+      if (digits && !typesFirst && at === typedAt)
+        await typeNumber(incident === 'typedLate' ? goods[0] : code, 'last');
       if (!digits && hasWrongKeys && at === typedAt) await this.pressWrongKey();
       if (incident === 'takenBack' && !typesFirst && at === takenBackAt)
         await this.takeBackNumber(code, 'last');
