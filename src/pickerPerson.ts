@@ -118,6 +118,7 @@ export class Picker {
   private isCareful = false;
   /** He has said that he always types his numbers behind his scans. */
   private hasSaidAlways = false;
+  /** The code that he has scanned last, or is scanning. */
   private lastScanned = '';
   /** The codes and numbers that he has typed at this place. */
   private readonly typed = new Map<string, 'code' | TypedNumber>();
@@ -152,22 +153,18 @@ export class Picker {
       return !!typed && (typed === 'code') === (label !== 'Miktar');
     if (label === 'Sonraki kod') return number?.owner === 'next';
     if (label === 'Yok say') return !typed || !!number?.isReplaced;
-    if (label === 'Son okutulan') return number?.owner === 'last';
-    if (label.startsWith('Son okutulan: ')) return this.namesGoods(answer);
-    // It spares him the question until the next login.
-    if (label === 'Hep son okutulan')
-      return number?.owner === 'last' && !this.habits.typesFirst && !this.isCareful && die.chance(0.3);
+    const [isLast, lastName] = /^Son okutulan(?:: (.+))?$/.exec(label) ?? [];
+    if (isLast && number?.owner === 'last') {
+      const { code } = number;
+      return !lastName || [code, nameOf(LOTS.includes(code) ? CHEESE : code)].includes(lastName);
+    }
     return (this.countsBags ? / × / : /^[^×]+ Kilogram$/).test(answer);
   };
 
-  /** Returns whether an answer names the goods for which he has typed this number. */
+  /** Returns whether an answer is the name of the goods for which he has typed this number. */
   private namesGoods = (answer: string): boolean => {
     const { label, number } = this.readAnswer(answer);
-    if (number?.owner !== 'last') return false;
-    const [, lastName] = /^Son okutulan: (.+)$/.exec(label) ?? [];
-    // Another lot in hand has the same name.
-    const isLotOfLast = lastName && LOTS.includes(number.code);
-    return [number.code, nameOf(isLotOfLast ? CHEESE : number.code)].includes(lastName ?? label);
+    return number?.owner === 'last' && [number.code, nameOf(number.code)].includes(label);
   };
 
   private findAnswers = (): string[] =>
@@ -204,9 +201,16 @@ export class Picker {
       await act(async () => void layers.leaveTop());
       return;
     }
-    const answer = meant.length > 1 ? die.pick(meant) : meant[0];
+    let answer = meant.length > 1 ? die.pick(meant) : meant[0];
+    const always = answers.find(one => one.endsWith(' Hep son okutulan'));
+    const isUsual = answer?.includes(' Son okutulan') && !this.habits.typesFirst && !this.isCareful;
+    // It spares him the question until the next login.
+    if (always && isUsual && die.chance(0.3)) {
+      answer = always;
+      // A page for many codes has a habit of its own.
+      this.hasSaidAlways ||= !this.place!.next;
+    }
     if (answer) this.story.push(`  says ${answer}`);
-    if (answer?.endsWith('Hep son okutulan')) this.hasSaidAlways = !this.place!.next;
     if (answer) await fireEvent.press(screen.getByRole('button', { name: answer }));
     this.place?.agree?.();
   }
@@ -371,8 +375,8 @@ export class Picker {
   }
 
   /**
-   * Enters a quantity in the field "Miktar", which stands before the code, and goes on to the code. Returns that field, undefined if
-   * there is none or it has another number.
+   * Enters a quantity in the field "Miktar", which stands before the code, and goes on to the code. Returns that field,
+   * undefined if there is none or it has another number.
    */
   private async fillQuantityField(digits: string): Promise<Observable<string> | undefined> {
     const { quantity } = this.chosenMode ?? this.place!.mode;
@@ -707,6 +711,10 @@ export class Picker {
     const tasks: Task[] = [];
     for (let many = 4 + die.integerBelow(5); many > 0; many--)
       tasks.push(this.createTask(digits => tasks.some(task => task.digits === digits)));
+    // Whoever always types behind his scans can begin with a number all the same.
+    const [first] = tasks as [Task];
+    const canBeginWithNumber = this.hasSaidAlways && !place.next && !!first.digits && !first.typedAt;
+    if (canBeginWithNumber && !first.incident && die.chance(0.3)) first.incident = 'otherSide';
     let isTypedAhead = false;
     for (const at of tasks.keys()) isTypedAhead = await this.deal(tasks, at, isTypedAhead);
     await this.look(100, 3000);
