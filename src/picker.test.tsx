@@ -39,8 +39,6 @@ const HABITS: Record<string, Partial<Habits>> = {
   'after the scan, in changing modes': { changesModes: true },
   'before the scan, in changing modes': { typesFirst: true, changesModes: true },
   'before the scan, and before the goods in hand are on their shelf': { typesFirst: true, typesAhead: 0.3 },
-  'after the scan, with many incidents': { incidents: 0.5 },
-  'before the scan, with many incidents': { typesFirst: true, incidents: 0.5 },
 };
 
 /** Walks a day in which somebody with these habits logs in once and works at these places. */
@@ -82,7 +80,7 @@ describe('in a day with one login, everywhere', () => {
       changesModes: chance(0.3),
       typesAhead: 0,
       hasLots: true,
-      incidents: 0.15,
+      incidents: pick([0.15, 0.5]),
     };
     await walk(names, habits, day);
   });

@@ -12,7 +12,7 @@ import {
   type Goods,
   LOT,
   LOTS,
-  nameOf,
+  namesOf,
   type Place,
   places,
   SHELVED,
@@ -92,6 +92,8 @@ interface TypedNumber {
   /** For the goods with this code, the last or the next one. */
   code: string;
   owner: 'last' | 'next';
+  /** The code that he had scanned last, such as that of their shelf. */
+  behind: string;
   /** He has typed it again since, or another one. */
   isReplaced?: boolean;
   /** He doesn't say whose it is once he has scanned the next goods. Called when he has closed the question. */
@@ -155,8 +157,8 @@ export class Picker {
     if (label === 'Yok say') return !typed || !!number?.isReplaced;
     const [isLast, lastName] = /^Son okutulan(?:: (.+))?$/.exec(label) ?? [];
     if (isLast && number?.owner === 'last') {
-      const { code } = number;
-      return !lastName || [code, nameOf(LOTS.includes(code) ? CHEESE : code)].includes(lastName);
+      const { code, behind } = number;
+      return !lastName || [code, behind, ...namesOf(LOTS.includes(code) ? CHEESE : code)].includes(lastName);
     }
     return (this.countsBags ? / × / : /^[^×]+ Kilogram$/).test(answer);
   };
@@ -164,7 +166,7 @@ export class Picker {
   /** Returns whether an answer is the name of the goods for which he has typed this number. */
   private namesGoods = (answer: string): boolean => {
     const { label, number } = this.readAnswer(answer);
-    return number?.owner === 'last' && [number.code, nameOf(number.code)].includes(label);
+    return number?.owner === 'last' && [number.code, ...namesOf(number.code)].includes(label);
   };
 
   private findAnswers = (): string[] =>
@@ -194,7 +196,8 @@ export class Picker {
     // It is about an earlier number than the one that he is typing.
     const isAboutEarlier = isOffered('Yok say') && !isOffered('Sonraki kod');
     const { number } = this.readAnswer(answers[0] ?? '');
-    const isGivenUp = !isPressing && !!number?.giveUp && this.lastScanned !== number.code;
+    const hasScannedNext = this.lastScanned !== number?.code && !this.input?.keys.text;
+    const isGivenUp = !isPressing && !!number?.giveUp && hasScannedNext;
     if (isGivenUp || (isAboutEarlier ? !meant.length : answers.some(this.isOfUnfinishedText))) {
       this.story.push('  closes the question');
       if (isGivenUp) number.giveUp!();
@@ -350,7 +353,7 @@ export class Picker {
     await this.look(400, die.chance(0.3) ? 4000 : 800);
     // What he types behind another number belongs to that until a pause has ended it.
     if (/\d$/.test(this.input.fieldText.get())) await this.look(2100, 2500);
-    this.typed.set(digits, { code, owner });
+    this.typed.set(digits, { code, owner, behind: this.lastScanned });
     const field = owner === 'next' && die.chance(0.5) && (await this.fillQuantityField(digits));
     if (field) return field;
     await this.typeKeys(digits);
@@ -469,7 +472,8 @@ export class Picker {
       ...(isShelved && !isOfLot && !typesFirst ? ['typedLate' as const] : []),
       ...(this.isQuantityFirst ? [] : ['otherSide' as const]),
       ...(place!.canBeNone && !others.length && !typesFirst ? ['wrongGoods' as const] : []),
-      ...(isOfLot || typesFirst ? [] : ['unanswered' as const]),
+      // The number of a shelf would be joined with it.
+      ...(isOfLot || typesFirst || others.some(one => /^\d+$/.test(one)) ? [] : ['unanswered' as const]),
       ...(place!.collectSerials && typesFirst ? ['serials' as const] : []),
       'wrongKeys',
       'takenBack',
@@ -598,7 +602,13 @@ export class Picker {
     };
     if (isOtherSide && !this.isAskedAboutOtherSide(typesFirst, nextTask)) this.isCareful = true;
     if (isOtherSide && typesFirst) this.hasSaidAlways = false;
-    if (isOtherSide && !typesFirst) await this.type(String(1000 + die.integerBelow(999)), goods[0], 'next');
+    if (isOtherSide && !typesFirst) {
+      const isUsed = (text: string) => this.typed.has(text) || tasks.some(one => one.digits === text);
+      // Goods with more than 1000 would wait for his confirmation, and miss their shelf.
+      let wrongDigits = '900';
+      while (isUsed(wrongDigits)) wrongDigits = String(900 + die.integerBelow(100));
+      await this.type(wrongDigits, goods[0], 'next');
+    }
     for (const [at, code] of goods.entries()) {
       if (digits && typesFirst && at === typedAt && !isTypedAhead) await typeNumber(code, 'next');
       const isLastCode = at > 0 && at === others.length;

@@ -85,8 +85,11 @@ const cards: (PickedProduct & { barkodu: string })[] = demo.fetchResult('scf_sto
   limit: 200,
 });
 const cardOf = (code: string) => cards.find(({ barkodu }) => String(barkodu) === code);
-export const nameOf = (code: string): string | undefined =>
-  demo.fetchResult(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] })[0]?.stokkart?.aciklama;
+/** Returns what the app can call the product with this code: its name, and its product code. */
+export const namesOf = (code: string): readonly (string | undefined)[] => {
+  const [row] = demo.fetchResult(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] });
+  return [row?.stokkart?.aciklama, row?.stokkart?.stokkartkodu];
+};
 const barcodes = (count: number): string[] =>
   cards
     .filter((card: any) => card.barkodu && card.takip === '-' && !Number(card.ozelliksayisi))
@@ -244,7 +247,7 @@ async function openShelfSlip(turu: string, { shelf = SHELF_A, hasDocument = fals
     const recorder = slip.recorder.get()!;
     const belgeKeys = recorder.documentKeys;
     const lines = demo.fetchResult('scf_rafyeri_fisi_belge_kalemleri_listele', { params: { belgeKeys } });
-    const name = nameOf(code);
+    const [name] = namesOf(code);
     await recorder.pickLine(
       lines.find((line: any) => line.stokkartaciklama === name),
       async () => false,
