@@ -12,6 +12,7 @@ import type { Invoice, InvoiceLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { type CallArguments, type CallOptions, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
+import { type EarlierPayments, fetchEarlierPayments } from '@/framework/payment/earlierPayments';
 import { isPaidLater, shareDueLater } from '@/framework/payment/paymentPlans';
 import { fetchHasTerminalApp } from '@/framework/payment/pendingSales';
 import {
@@ -24,13 +25,7 @@ import { describeTakenPayment, takePayment } from '@/framework/payment/takePayme
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { EditingSession } from '@/framework/session/editingSession';
 import { fetchCustomerCredit, NO_CREDIT } from './customerCredit';
-import {
-  describeEarlierPayments,
-  type EarlierPayments,
-  fetchEarlierPayments,
-  isPartLeftForLater,
-  wasPaidBy,
-} from './earlierPayments';
+import { describeEarlierPayments, isPartLeftForLater, wasPaidBy } from './earlierPayments';
 import {
   type AuthorityCode,
   amountDueLater,

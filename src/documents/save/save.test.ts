@@ -4,7 +4,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { documentSession } from '../documentSession';
 import { OpenDocument } from '../form/openDocument';
 import { type Answers, createTestContext } from '../testing';
-import { asksForPayments, prepareSave } from './save';
+import { prepareSave } from './save';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -290,18 +290,31 @@ test('payments of a refused save don’t go out with the next one', async () => 
   expect(saves().at(-1)).toBe('');
 });
 
-test.each([
-  // It may have been paid by it.
-  ['Modify', true],
-  ['New', false],
-])('%s: an invoice whose payment plan was removed asks how it is paid: %s', async (mod, expected) => {
-  const { context } = await createTestContext(
-    { mod, parameters: { sifType: 'FAT', sifTur: '3' } },
-    { m_kalemler: [line()], ...account, ...plan },
-    { answers: { [documentSession.changeHeaderMethod]: { result: { _key_scf_odeme_plani: 0 } } } },
+const INVOICE = { tip: 'FATURA', borc: '85.5' };
+const PAID = { tip: 'KASAISLEM', alacak: '85.5', _key_scf_fatura: 500 };
+test.each<[string, mod: string, plan: Row, payments: Row[] | 'unknown', asks: boolean]>([
+  ['was paid', 'Modify', plan, [INVOICE, PAID], true],
+  ['was paid, and saved without its plan since', 'Modify', {}, [INVOICE, PAID], true],
+  ['was left for later', 'Modify', plan, [INVOICE], false],
+  ['was perhaps paid by its plan', 'Modify', plan, 'unknown', true],
+  ['is new', 'New', plan, [], false],
+])('an invoice without a payment plan that %s: %s', async (_, mod, planAtOpen, payments, asks) => {
+  const { context, told } = await createTestContext(
+    { mod, data: { _key: 500 }, parameters: { sifType: 'FAT', sifTur: '3' } },
+    { m_kalemler: [line()], ...account, ...planAtOpen },
+    {
+      answers: {
+        [documentSession.changeHeaderMethod]: { result: { _key_scf_odeme_plani: 0 } },
+        scf_fatura_odeme_listele: payments === 'unknown' ? payments : { result: payments },
+      },
+      opens: { Scf4200: {} },
+    },
   );
   await context.session.changeHeader('_key_scf_odeme_plani', 0);
-  expect(asksForPayments(context)).toBe(expected);
+  const yes = async () => true;
+  const checks = { saveConfirmation: {}, confirmSave: yes, checkFields: yes, confirmLatestState: yes };
+  expect(await prepareSave(context, checks)).toEqual({});
+  expect(told).toEqual(asks ? ['> Scf4200'] : []);
 });
 
 let last = 500;

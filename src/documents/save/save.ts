@@ -7,6 +7,7 @@ import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/document
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
+import { fetchEarlierPayments } from '@/framework/payment/earlierPayments';
 import { fetchHasTerminalApp } from '@/framework/payment/pendingSales';
 import { maySeeReport } from '@/framework/records/amountRights';
 import { askServerQuestion, confirm, serverQuestionsIn } from '@/framework/session/editContext';
@@ -100,28 +101,40 @@ type PaymentStep = 'none' | 'enter' | 'stop';
 
 /**
  * Returns whether the user has to enter how the document is paid: for invoices with an account that have a payment
- * plan, whether that is for now or later, or that are paid into a cash box. A stored invoice whose plan he has removed
- * counts, too, because it may have been paid by it.
+ * plan, whether that is for now or later, or that are paid into a cash box.
  */
 export function asksForPayments({ setup, session }: DocumentContext): boolean {
-  const current: Partial<AnyDocumentHeader> = session.document ?? {};
-  const stored: Partial<AnyDocumentHeader> = (!isNewOrCopy(setup) && session.documentAtOpen) || {};
-  const hasPlan = [current, stored].some(({ _key_scf_odeme_plani: plan }) => hasRef(plan));
-  return setup.type === 'FAT' && hasRef(current._key_scf_carikart) && (hasPlan || setup.isCashInvoice);
+  const { _key_scf_carikart, _key_scf_odeme_plani }: Partial<AnyDocumentHeader> = session.document ?? {};
+  return (
+    setup.type === 'FAT' && hasRef(_key_scf_carikart) && (hasRef(_key_scf_odeme_plani) || setup.isCashInvoice)
+  );
+}
+
+/**
+ * Returns whether a stored invoice was paid with its last save, which the server tells: the payment plan can have been
+ * removed since. Without an answer, returns whether it had one when it was opened.
+ */
+async function fetchWasPaid({ setup, session, app }: DocumentContext): Promise<boolean> {
+  const key = storedKeyOf(setup);
+  if (key === undefined) return false;
+  const earlier = await fetchEarlierPayments(app, key);
+  return earlier ? earlier.payments.length > 0 : hasRef(session.documentAtOpen?._key_scf_odeme_plani);
 }
 
 /**
  * Returns 'enter' if the user has to enter how the invoice is paid, else 'none'. 'stop', after telling him, if it has a
  * payment plan but no account.
  */
-function paymentStepFor(context: DocumentContext): PaymentStep {
+async function paymentStepFor(context: DocumentContext): Promise<PaymentStep> {
   const { session, app } = context;
   const isPlanned = [session.document!, ...session.lines].some(row => hasRef(row._key_scf_odeme_plani));
   if (isPlanned && !hasRef(session.document!._key_scf_carikart)) {
     app.showMessage('Ödeme Planı girilmiş ise mutlaka Cari Hesap seçilmelidir!', 'Warning');
     return 'stop';
   }
-  return asksForPayments(context) ? 'enter' : 'none';
+  if (asksForPayments(context)) return 'enter';
+  const hasAccount = hasRef(session.document!._key_scf_carikart);
+  return hasAccount && (await fetchWasPaid(context)) ? 'enter' : 'none';
 }
 
 /**
@@ -206,7 +219,7 @@ async function askForSaveParameters(
   const { setup, session, app } = context;
   const { confirmed } = checks.saveConfirmation;
   const integrator = isEArchiveInvoice(session) ? setup.parameter(INTEGRATOR_PARAMETER) : undefined;
-  const payment = setup.type === 'FAT' ? paymentStepFor(context) : 'none';
+  const payment = setup.type === 'FAT' ? await paymentStepFor(context) : 'none';
   if (payment === 'stop') return undefined;
   let params: Row = {};
   if (payment === 'enter') {
