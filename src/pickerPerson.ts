@@ -458,8 +458,9 @@ export class Picker {
     const goods = die.pick(this.remainingGoods);
     const [code, ...others] = goods;
     const isSaid = die.chance(0.5);
-    // Goods with more wait for his confirmation, and would miss their shelf.
-    const sizes = others.length ? [9, 99, 999] : [9, 99, 999, 9999];
+    // Goods with more than 1000 wait for his confirmation, and would miss their shelf. A bag counts as several.
+    const shelvedSizes = code === BAG ? [9, 99] : [9, 99, 999];
+    const sizes = others.length ? shelvedSizes : [9, 99, 999, 9999];
     const isDecimal = code === BAG && die.chance(0.3);
     const digits = `${1 + die.integerBelow(die.pick(sizes))}${isDecimal ? ',5' : ''}`;
     const isOfLot = code === CHEESE;

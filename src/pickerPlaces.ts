@@ -495,6 +495,8 @@ export async function settled({ scans }: Pick<Place, 'scans'>): Promise<void> {
 /** Begins a day with these random numbers, on which the server takes its time. */
 export function beginDay(seed: number): void {
   die = createRandom(seed);
+  // All calls of the days before would be kept, and outgrow the memory.
+  jest.clearAllMocks();
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args = {}) => {
     if (method === methods.rafYeriFisiEkle) await slipAnswer;
     return late(() => {
