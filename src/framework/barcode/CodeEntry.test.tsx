@@ -375,15 +375,16 @@ test('the first digits of a typed code are no second number, so the one before i
   expect(log).toEqual([`4 × ${TEA}`, '6 × 10042']);
 });
 
-test('digits that nobody has explained aren’t the beginning of the next code’s number', async () => {
+test('digits that nobody has explained are asked about again before the next code, and no beginning of later ones', async () => {
   data.loginNumber++;
   await press(`${TEA}\n`, SCANNER);
   await press('5', HAND);
   await press(`${RICE}\n`, SCANNER);
   await press('7\n', HAND);
   await act(async () => void layers.leaveTop());
+  await answer('5 Son okutulan');
   await answer('7 Son okutulan');
-  expect(log).toEqual([TEA, RICE, '= 7']);
+  expect(log).toEqual([TEA, '= 5', RICE, '= 7']);
 });
 
 test('a tap on what stands beside the digits changes whose they are, and he is asked about the next ones', async () => {

@@ -3,7 +3,6 @@ import { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { pickTypedMeaning } from '@/ui/fields/askIntendedQuantity';
 import { editedField, holdActionsUntilAnswered, runAfterNumberAnswer } from '@/ui/fields/editing';
-import { showQuantityRefused } from '@/ui/scanner/codeHandling';
 import { type KeyListener, KeyStream, startOfHeldUpBarcode } from '@/ui/scanner/keyStream';
 import {
   type CodeKindInfo,
@@ -72,7 +71,7 @@ export class CodeInput implements KeyListener {
   readonly numbers = new TypedNumbers(() => this.options);
   private endTimer?: ReturnType<typeof setTimeout>;
   /** Digits of which the user hasn't said what they are, as he has closed the question. */
-  private openDigits = '';
+  private openDigits?: TypedText;
 
   constructor(public options: CodeInputOptions) {}
 
@@ -187,9 +186,10 @@ export class CodeInput implements KeyListener {
     const typed: TypedText = { text, hasReturnKey, numberEnds };
     if (text) numbers.noteTyped(typed);
     const deal = () => {
-      if (text && this.openDigits) {
-        typed.numberEnds = [this.openDigits.length];
-        typed.text = this.takeOpenDigits() + text;
+      if (text && this.openDigits && !this.openDigits.hasReturnKey) {
+        const digits = this.takeOpenDigits();
+        typed.numberEnds = [digits.length];
+        typed.text = digits + text;
       }
       const answer = shortScan ? this.takeShortScan(typed, shortScan) : this.takeTyped(typed);
       if (!answer) numbers.endPending(typed);
@@ -245,25 +245,27 @@ export class CodeInput implements KeyListener {
 
   /**
    * Gives a number to its code, as `give` does. If the user closes the question, it can be the beginning of a code that he is
-   * still typing: it is joined with what he has typed meanwhile, or stands in the field again.
+   * still typing, unless he has pressed the return key: it is joined with what he has typed meanwhile, or stands in the field
+   * again.
    */
   private giveNumber(typed: TypedText): Promise<boolean> | undefined {
     return this.numbers.give(typed)?.then(isAnswered => {
       if (isAnswered) return true;
-      this.openDigits = typed.text;
+      this.openDigits = typed;
       // After all that waits for its turn.
-      runAfterNumberAnswer(
-        () => this.openDigits && this.putBack(this.takeOpenDigits() + this.keys.text),
-        true,
-      );
+      runAfterNumberAnswer(() => {
+        const { text } = this.keys;
+        if (this.openDigits && !(this.openDigits.hasReturnKey && text))
+          this.putBack(this.takeOpenDigits() + text);
+      }, true);
       return false;
     });
   }
 
   private takeOpenDigits(): string {
-    const { openDigits } = this;
-    this.openDigits = '';
-    return openDigits;
+    const { text = '' } = this.openDigits ?? {};
+    this.openDigits = undefined;
+    return text;
   }
 
   /** What `readingsWithNumber` has to know of this field. */
@@ -450,13 +452,14 @@ export class CodeInput implements KeyListener {
   /**
    * Passes a code to the field's owner, with the quantity that waits for it. If he can't take it now, as while a quantity
    * is wrong, a typed code goes back into the field, and a scanned one is dropped, as it can be scanned again. Shows
-   * nothing itself, but tells the user if he hasn't said what digits before it are: what follows isn't their rest. Undefined if
-   * that is done; a promise of true if he is asked about a number before the code first.
+   * nothing itself. Undefined if that is done; a promise of true if the user is asked about a number before the code first.
    */
   private takeCode(code: string, isScanned: boolean, serialOrLot?: string): Promise<boolean> | undefined {
-    const answer = this.numbers.askAboutFirstOfTwo();
+    // Digits before a code can't be the beginning of later ones: whoever has closed the question about them is asked once more.
+    const answer = this.openDigits
+      ? this.numbers.give({ text: this.takeOpenDigits() })
+      : this.numbers.askAboutFirstOfTwo();
     if (answer) return answer.then(() => this.takeCode(code, isScanned, serialOrLot) ?? true);
-    if (this.openDigits) showQuantityRefused(this.takeOpenDigits());
     const isTaken = this.numbers.giveToNextCode(quantity =>
       this.options.takeCode(code, quantity, serialOrLot),
     );
