@@ -214,7 +214,7 @@ export const findUserByName = (name: string): UserRow | undefined =>
   data.kullaniciList.findLast(({ kullaniciadi }) => isSameCode(kullaniciadi, name));
 
 /** Returns whether this is the present user's login name, however it is spelt. */
-export function isUserName(name: string): boolean {
+export function isOwnUserName(name: string): boolean {
   const key = findUserByName(name)?._key;
   return hasKey(key) && hasKey(data.kullaniciKey)
     ? sameKey(key, data.kullaniciKey)
@@ -229,7 +229,7 @@ export function isStoredByUser(row: Row): boolean | undefined {
   const by = keyOf(row._user);
   if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
   const name = row.ekleyenkullaniciadi;
-  return name ? isUserName(String(name)) : undefined;
+  return name ? isOwnUserName(String(name)) : undefined;
 }
 
 /** Returns the key and name of each warehouse in a branch. Undefined if the branch isn't one of the user's. */

@@ -3,7 +3,7 @@ import { sameKey } from '@/core/keys';
 import { type Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import type { InvoicePayment } from '@/core/records/cash';
 import { translate } from '@/core/translate';
-import type { EarlierPayments } from '@/framework/payment/earlierPayments';
+import type { EarlierPayments } from '@/framework/payment/fetchEarlierPayments';
 import type { PaymentMethod } from './paymentMethods';
 
 /** Returns what a row adds to the customer's debt, in the main currency; below 0 if it reduces the debt. */

@@ -12,7 +12,7 @@ import type { Invoice, InvoiceLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { type CallArguments, type CallOptions, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { type EarlierPayments, fetchEarlierPayments } from '@/framework/payment/earlierPayments';
+import { type EarlierPayments, fetchEarlierPayments } from '@/framework/payment/fetchEarlierPayments';
 import { isPaidLater, shareDueLater } from '@/framework/payment/paymentPlans';
 import { fetchHasTerminalApp } from '@/framework/payment/pendingSales';
 import {

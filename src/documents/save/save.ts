@@ -7,7 +7,7 @@ import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/document
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { fetchEarlierPayments } from '@/framework/payment/earlierPayments';
+import { fetchEarlierPayments } from '@/framework/payment/fetchEarlierPayments';
 import { fetchHasTerminalApp } from '@/framework/payment/pendingSales';
 import { maySeeReport } from '@/framework/records/amountRights';
 import { askServerQuestion, confirm, serverQuestionsIn } from '@/framework/session/editContext';

@@ -107,11 +107,14 @@ export class NextQuantity {
     this.behindCodes.holds = true;
   }
 
-  /** Sets the quantity. `isCorrected`: it is the present one, typed on. Returns a function that takes this back. */
-  replace(quantity: string, isCorrected: boolean): () => void {
+  /**
+   * Sets the quantity. Returns a function that takes this back. `isCorrection`: the user has changed the number that he typed
+   * last, so it isn't a second one.
+   */
+  replace(quantity: string, { isCorrection }: { isCorrection: boolean }): () => void {
     const { replaced } = this;
     const before = this.value.get();
-    if (!isCorrected) this.replaced = before;
+    if (!isCorrection) this.replaced = before;
     this.value.set(quantity);
     return () => {
       this.replaced = replaced;

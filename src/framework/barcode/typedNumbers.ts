@@ -238,7 +238,9 @@ export class TypedNumbers {
     const otherHabit = owner === 'next' ? 'behindCodes' : 'beforeCodes';
     if (isChosen && next!.habit === otherHabit) next!.forgetHabit();
     const takeBack =
-      owner === 'last' ? last!.setLastQuantity(quantity) : next!.replace(quantity, !!before?.takeBack);
+      owner === 'last'
+        ? last!.setLastQuantity(quantity)
+        : next!.replace(quantity, { isCorrection: !!before?.takeBack });
     const previous = before ? before.previous : given?.hasReturnKey ? undefined : given;
     this.newestGiven = Object.assign(typed, {
       owner,

@@ -1,4 +1,4 @@
-import { isUserName } from '@/core/data';
+import { isOwnUserName } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { formatNumber, parseNumber, toBigOrZero } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
@@ -20,7 +20,7 @@ export const readParameters = () => ({
   /** Several waiters share the device, and each types his code. */
   asksForWaiterCode:
     isRestaurantOption('garsondegistirmeaktif') &&
-    !restaurantText('garsondegistirmeistisnakullanicilar').split(',').some(isUserName),
+    !restaurantText('garsondegistirmeistisnakullanicilar').split(',').some(isOwnUserName),
   /** After so many seconds without a touch the board asks for a waiter's code again; 0: never. */
   waiterTimeoutSeconds: Number(restaurantText('garsondegistirmesure')) || 0,
   /** The waiter of an order can't be changed. */
