@@ -84,9 +84,12 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
   createMode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),
 ];
 
-/** Splits "3 8690123456789" into `miktar`, the quantity, and `no`, the code. Without a quantity `no` is the whole text. */
+/**
+ * Splits "3 8690123456789" into `miktar`, the quantity, and `no`, the code. Otherwise `no` is the whole text: some companies'
+ * own barcodes have a blank, such as "6201 2RS".
+ */
 function splitQuantityAndCode(text: string): { no: string; miktar?: string } {
-  const [, quantity = '', no = ''] = /^(\S+)\s+(.+)$/s.exec(text) ?? [];
+  const [, quantity = '', no = ''] = /^(\S+)\s+(\d{8,14})$/.exec(text) ?? [];
   return looksLikeQuantity(quantity) ? { no, miktar: parseNumber(quantity) } : { no: text };
 }
 

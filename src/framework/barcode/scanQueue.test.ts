@@ -143,8 +143,10 @@ test.each<[when: string, isBack: (queue: ScanQueue) => unknown]>([
 test.each([
   ['123B', ' 869 ', '2.5', 'K7', { no: '869', miktar: '2.5', kareBarkod: 'K7' }],
   ['123B', '869', '', '', { no: '869', kareBarkod: '' }],
-  ['123B', '2,5 869', '', '', { no: '869', miktar: '2.5', kareBarkod: '' }],
-  ['123B', 'K 42', '', '', { no: 'K 42', kareBarkod: '' }],
+  ['123B', '2,5 8690000000017', '', '', { no: '8690000000017', miktar: '2.5', kareBarkod: '' }],
+  // Codes of a company's own.
+  ['123B', '6201 2RS', '', '', { no: '6201 2RS', kareBarkod: '' }],
+  ['123B', '24 0115', '', '', { no: '24 0115', kareBarkod: '' }],
   ['123B', '3 869', '', 'K7', { no: '3 869', kareBarkod: 'K7' }],
   ['123S', 'S1', '5', '', { no: 'S1', turu: 'S' }],
   ['123L', 'L1', '5', '', { no: 'L1', miktar: '5', turu: 'L' }],
