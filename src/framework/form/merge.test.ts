@@ -101,6 +101,14 @@ test.each<[string, (open: OpenForm) => void, Values, string | null, number, Valu
     { tutar: '100', dovizkuru: '20', yerel: '2000.000' },
   ],
   [
+    'only a dot: that is a correction, too',
+    amountTo('200'),
+    { aciklama: 'Eskı' },
+    null,
+    0,
+    { tutar: '200', aciklama: 'Eskı' },
+  ],
+  [
     'the people, too: whom each has added or taken out holds',
     ({ form }) => form!.setAsUser('kisiler', ['2', '3']),
     { kisiler: ['1', '2', '4'] },

@@ -1,11 +1,11 @@
 import { sameFlag } from '@/core/flags';
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
-import { normalizeSpelling } from '@/core/spelling';
+import { isSameCode } from '@/core/spelling';
 
 /**
- * Returns a value as text in one spelling, for comparing: a record as its key, 2.50 as 2.5, 08:30:00 as 08:30, "ILK" as
- * "ilk", and 0 or nothing as "". A list gives its items in their order, with commas between.
+ * Returns a value as text in one spelling, for comparing: a record as its key, 2.50 as 2.5, 08:30:00 as 08:30, texts in
+ * small letters, and 0 or nothing as "". A list gives its items in their order, with commas between.
  */
 function normalize(value: unknown): string {
   if (Array.isArray(value)) return value.map(normalize).join();
@@ -13,9 +13,10 @@ function normalize(value: unknown): string {
   if (/^\{.*\}$/.test(text)) return normalize(text.slice(1, -1).split(','));
   const plain = /^-?\d+\.\d+$/.test(text) ? toBigOrZero(text).toFixed() : text;
   if (plain === '0') return '';
-  return normalizeSpelling(
-    plain.replace(/^(\d\d:\d\d):00$/, '$1').replace(/^(\d{4}-\d\d-\d\d)[ T]00:00:00(\.0+)?$/, '$1'),
-  );
+  return plain
+    .replace(/^(\d\d:\d\d):00$/, '$1')
+    .replace(/^(\d{4}-\d\d-\d\d)[ T]00:00:00(\.0+)?$/, '$1')
+    .toLocaleLowerCase('tr');
 }
 
 /** Sorts a text's items, which are separated by commas. */
@@ -23,8 +24,8 @@ const sortItems = (text: string): string => text.split(',').sort().join();
 
 /**
  * Returns whether two values mean the same, however they are written: 2.50 and "2.5", or a record and its key, whatever
- * its other fields are. 0, "", null and undefined are the same, and so are capitals and small letters, i and ı, and
- * lists in another order.
+ * its other fields are. 0, "", null and undefined are the same, and so are capitals and small letters, and lists in
+ * another order. "TICARET" and "TİCARET" differ: people correct that.
  */
 export function isSameValue(one: unknown, other: unknown): boolean {
   if (one === other) return true;
@@ -44,17 +45,22 @@ const isRow = (value: unknown): value is Row => typeof value === 'object' && val
 const comparableFields = (row: Row): string[] =>
   Object.keys(row).filter(name => !isLinesField(name) && (name.startsWith('_key_') || !name.startsWith('_')));
 
+/** Returns whether a stored text is the sent one: some servers store "ilk" as "ILK". */
+const isStoredText = (sent: unknown, stored: unknown): boolean =>
+  typeof sent === 'string' && isSameCode(sent, stored);
+
 const MORE_THAN_TWO_DECIMALS = /^-?\d+\.\d{3,}$/;
 /** Returns whether the stored amount is the sent one rounded to two decimals: some are stored so. */
 const isRounded = (sent: unknown, stored: unknown): boolean =>
   MORE_THAN_TWO_DECIMALS.test(String(sent)) && isSameValue(toBigOrZero(sent).toFixed(2), stored);
 
 /**
- * Returns whether the server has taken over a changed value. One that was only rounded counts as well, unless the
- * stored value is still the one from `before`.
+ * Returns whether the server has taken over a changed value. One that was only rounded, or written in another way, counts
+ * as well, unless the stored value is still the one from `before`.
  */
 export const isChangedTo = (sent: unknown, stored: unknown, before: unknown): boolean =>
-  isSameValue(sent, stored) || (isRounded(sent, stored) && !isSameValue(stored, before));
+  isSameValue(sent, stored) ||
+  ([isStoredText, isRounded].some(agree => agree(sent, stored)) && !isSameValue(stored, before));
 
 /**
  * Returns in how many fields and lines a stored record agrees with what was sent, and in how many it differs: `[5, 1]`.
@@ -70,7 +76,7 @@ function countAgreements(
     name => !serverFilled.includes(name) && normalize(sent[name]) && normalize(stored[name]),
   );
   const fields = comparable.map(name =>
-    [isSameValue, sameFlag, isRounded].some(agree => agree(sent[name], stored[name])),
+    [isSameValue, isStoredText, sameFlag, isRounded].some(agree => agree(sent[name], stored[name])),
   );
   const lines = linesIn(sent).flatMap(([tag, sentLines]) => {
     const unmatched: unknown[] = Array.isArray(stored[tag]) ? [...stored[tag]] : [...sentLines];
@@ -111,7 +117,7 @@ export function isNearMatch(
 ): boolean {
   const [agree, differ] = countAgreements(sent, stored, serverFilled);
   const hasSameNumber = serverFilled.some(
-    name => /\d/.test(String(sent[name])) && isSameValue(sent[name], stored[name]),
+    name => /\d/.test(String(sent[name])) && isSameCode(sent[name], stored[name]),
   );
   return (
     hasSameNumber ||
