@@ -87,6 +87,42 @@ test('a cleared sales person can stay on the lines', async () => {
   expect(sent[0]![1]).toMatchObject({ deger: 0, params: { update_kalemler: 'tsifm_cancel' } });
 });
 
+test('a new customer’s invoice never keeps the mail address of the one before, also if his plan’s prices don’t come', async () => {
+  const mail = 'earsivgonderimeposta';
+  const { context } = await createTestContext(
+    invoice,
+    { ...planned, [mail]: 'once@firma.example' },
+    {
+      answers: {
+        tsifm_degistir: ({ veri_key, deger }) =>
+          veri_key === '_key_scf_odeme_plani'
+            ? 'unknown'
+            : { result: { [veri_key]: deger, _key_scf_odeme_plani: { _key: 9 } } },
+      },
+      says: { 'Ödeme Planı Değişikliği!': 'Tamam', 'Uyarı!': 'Vazgeç' },
+    },
+  );
+  const linkedRow = { _key: 8, eposta: 'yeni@firma.example' };
+  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 }, { linkedRow });
+  expect(context.session.document).toMatchObject({ [mail]: linkedRow.eposta });
+});
+
+test('who gives up his customer’s mail address on a bad network knows that the one before may still be there', async () => {
+  const { context, told } = await createTestContext(
+    invoice,
+    { earsivgonderimeposta: 'once@firma.example' },
+    {
+      answers: {
+        tsifm_degistir: ({ veri_key }) => (veri_key === 'earsivgonderimeposta' ? 'unknown' : {}),
+      },
+      says: { 'Uyarı!': 'Vazgeç' },
+    },
+  );
+  const linkedRow = { _key: 8, eposta: 'yeni@firma.example' };
+  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 }, { linkedRow });
+  expect(told.at(-1)).toContain('E-posta adresi önceki cari hesabınki olabilir.');
+});
+
 const asking: Answers = {
   tsifm_degistir: ({ params }) =>
     'kalemdepo' in params ? {} : { s_warnings: [{ kalemdepo: 'Depolar değişsin mi?' }] },

@@ -236,14 +236,25 @@ export async function changeHeaderField(
   }
   const branch = session.document?.[BRANCH];
   const outcome = await sendHeaderChange(context, field, key ?? '', {}, isOvertaken);
-  if (outcome.state !== 'done') return;
+  // A new account stays, with all that follows from it, also if only the prices of its payment plan didn't come.
+  const isAccountChanged =
+    field === ACCOUNT &&
+    !!session.document &&
+    !session.state.ended &&
+    sameRef(session.document[ACCOUNT], key);
+  if (outcome.state !== 'done' && !isAccountChanged) return;
   if (setup.isCashInvoice && isNewOrCopy(setup) && !sameRef(branch, session.document![BRANCH]))
     await removeCashBoxOfOtherBranch(context);
   const { eposta }: { eposta?: string } = linkedRow ?? {};
   const { earsivgonderimeposta: mail = eposta } = session.document!;
   // Also if the new account has no address, or the invoice would be mailed to the previous one.
-  if (field === ACCOUNT && hasKey(key) && linkedRow && 'eposta' in linkedRow && !isSameValue(mail, eposta))
-    await callWithRetry(context, () => session.changeHeader('earsivgonderimeposta', eposta ?? ''));
+  if (field === ACCOUNT && hasKey(key) && linkedRow && 'eposta' in linkedRow && !isSameValue(mail, eposta)) {
+    const change = await callWithRetry(context, () =>
+      session.changeHeader('earsivgonderimeposta', eposta ?? ''),
+    );
+    if (change.state !== 'done')
+      app.showMessage('E-posta adresi önceki cari hesabınki olabilir. Kontrol edin.', 'Warning');
+  }
   if (!hasKey(key))
     for (const follower of DEPENDENT_FIELDS[field] ?? [])
       if (headerValue(session, follower))
