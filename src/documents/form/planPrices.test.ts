@@ -97,6 +97,20 @@ test('who may change no prices reads the old and the new total, also of a plan t
   await document.leave();
 });
 
+test('a payment plan can be chosen in a new order that the server has sent without a list of lines', async () => {
+  demo.resetData();
+  const callServer: typeof demo.callServer = (method, args) => {
+    const outcome = demo.callServer(method, args);
+    if (args?.key === '0' && 'reply' in outcome) delete outcome.reply?.result.m_kalemler;
+    return outcome;
+  };
+  const options = { without: [...withoutRight] };
+  const { context, session } = await createNewDocumentIn({ callServer }, 'SIP', '2', options);
+  await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '10' }]);
+  await changePaymentPlan(context, wholesale._key);
+  expect(formatSum(Number(session.document!.net))).toBe(withPlan);
+});
+
 test('a line keeps the payment plan that was chosen for it, with its price, if its user wants that', async () => {
   demo.resetData();
   const options = { answer: 'Vazgeç', without: withoutRight };

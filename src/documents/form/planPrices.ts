@@ -99,7 +99,7 @@ export async function fetchMayHaveAgreedPrices(context: DocumentContext, plan: u
   const { setup, session } = context;
   if (mayChangePrices(setup)) return true;
   const { lines, documentAtOpen } = session;
-  if (!documentAtOpen?.m_kalemler.length && !lines.some(isFromOtherDocument)) return false;
+  if (!documentAtOpen?.m_kalemler?.length && !lines.some(isFromOtherDocument)) return false;
   const usual = await fetchLinesWithPlan(context, plan);
   return !usual?.every((now, at) => isGift(lines[at]!) || hasSamePrice(lines[at]!, now));
 }
