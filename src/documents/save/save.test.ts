@@ -296,6 +296,8 @@ test.each<[string, mod: string, plan: Row, payments: Row[] | 'unknown', asks: bo
   ['was paid', 'Modify', plan, [INVOICE, PAID], true],
   ['was paid, and saved without its plan since', 'Modify', {}, [INVOICE, PAID], true],
   ['was left for later', 'Modify', plan, [INVOICE], false],
+  ['was perhaps paid since, by a slip of its own', 'Modify', {}, [INVOICE, { alacak: '85.5' }], false],
+  ['was paid by its plan, as far as is known', 'Modify', plan, [INVOICE, { alacak: '85.5' }], true],
   ['was perhaps paid by its plan', 'Modify', plan, 'unknown', true],
   ['is new', 'New', plan, [], false],
 ])('an invoice without a payment plan that %s: %s', async (_, mod, planAtOpen, payments, asks) => {

@@ -112,13 +112,15 @@ export function asksForPayments({ setup, session }: DocumentContext): boolean {
 
 /**
  * Returns whether a stored invoice was paid with its last save, which the server tells: the payment plan can have been
- * removed since. Without an answer, returns whether it had one when it was opened.
+ * removed since. Without an answer, returns whether it had one when it was opened. If it had none, payments only count that
+ * name the invoice: others can have slips of their own, and would be entered twice.
  */
 async function fetchWasPaid({ setup, session, app }: DocumentContext): Promise<boolean> {
   const key = storedKeyOf(setup);
   if (key === undefined) return false;
   const earlier = await fetchEarlierPayments(app, key);
-  return earlier ? earlier.payments.length > 0 : hasRef(session.documentAtOpen?._key_scf_odeme_plani);
+  const hadPlan = hasRef(session.documentAtOpen?._key_scf_odeme_plani);
+  return earlier ? earlier.payments.some(one => hadPlan || hasKey(one._key_scf_fatura)) : hadPlan;
 }
 
 /**
