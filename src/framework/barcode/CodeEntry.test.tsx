@@ -814,6 +814,29 @@ test.each<[habit: NextQuantity['habit'], said: string | undefined, log: string[]
   expect(log).toEqual(expected);
 });
 
+test.each([
+  ['begins a record with it', []],
+  ['is asked about it', [TEA]],
+])(
+  'whoever enters quantities in the field "Miktar", and %s, still types others behind his scans',
+  async (_, before) => {
+    const last = Object.assign(createLast(), { lastScan: { name: 'Çay' } });
+    await screen.rerender(entry({ quantity: 'field', last }));
+    for (const code of before) await press(`${code}\n`, SCANNER);
+    const many = screen.getByLabelText('Miktar');
+    for (const quantity of ['4', '3']) {
+      await fireEvent(many, 'focus');
+      await fireEvent.changeText(many, quantity);
+      await fireEvent(many, 'submitEditing', {});
+      if (before.length && quantity === '4') await answer('4 Sonraki kod');
+      await press(`${RICE}\n`, SCANNER);
+    }
+    await press('5', HAND);
+    await press(`${BAG}\n`, SCANNER);
+    expect(log).toEqual([...before, `4 × ${RICE}`, `3 × ${RICE}`, '= 5', BAG]);
+  },
+);
+
 test('nothing goes out with a wrong quantity: what was typed stands there until it is right', async () => {
   await screen.rerender(entry({ quantity: 'field' }));
   const many = screen.getByLabelText('Miktar');

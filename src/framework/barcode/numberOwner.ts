@@ -70,6 +70,11 @@ export class NextQuantity {
   readonly value: Observable<string>;
   /** Numbers are typed before their codes in this record. Stored with its draft. */
   isTypedFirst = false;
+  /**
+   * What the user enters in the field "Miktar" is the next code's: he has said so, or begun the record like that. It says
+   * nothing of numbers that he types elsewhere.
+   */
+  isEnteredFirst = false;
   /** The number that was typed before the present one, which has taken its place. It can have been meant for the last code. */
   replaced = '';
 
@@ -162,14 +167,14 @@ export const describeLastCode = ({ lastScan }: Pick<LastCode, 'lastScan'>): stri
   [translate._(OWNER_ANSWERS.last), lastScan?.name].filter(Boolean).join(': ');
 
 /**
- * Asks the user whose a typed number is, and keeps in `next` what that says of later ones: nothing, if the last code couldn't
- * have it anyway. Undefined if he closes the question, `nobody` if the number doesn't count. `last`: the code that was read
- * last; `lastName`: what to call it where "always" is no answer, as when others could be meant.
+ * Asks the user whose a typed number is, and keeps in `next`, if it is given, what that says of later ones: nothing, if the
+ * last code couldn't have it anyway. Undefined if he closes the question, `nobody` if the number doesn't count. `last`: the
+ * code that was read last; `lastName`: what to call it where "always" is no answer, as when others could be meant.
  */
 export async function askForNumberOwner(
   text: string,
   last: Pick<LastCode, 'lastCodeState' | 'lastScan'>,
-  next: NextQuantity,
+  next: NextQuantity | undefined,
   lastName = last.lastCodeState === 'removed' ? last.lastScan?.name : undefined,
 ): Promise<NumberOwner | 'nobody' | undefined> {
   const { lastCodeState } = last;
@@ -194,7 +199,7 @@ export async function askForNumberOwner(
     { question: `${text}: ${question}` },
   );
   const answer = answers[at ?? -1];
-  if (answer === 'next' && canBeLast) next.noteTypedFirst();
-  if (answer === 'always last') next.noteTypedBehind();
+  if (answer === 'next' && canBeLast) next?.noteTypedFirst();
+  if (answer === 'always last') next?.noteTypedBehind();
   return answer === 'always last' ? 'last' : answer;
 }

@@ -298,13 +298,17 @@ export class TypedNumbers {
     const { last, next, takesQuantity, keepsQuantity } = this.options;
     const quantity = (takesQuantity && next?.value.get()) || '';
     const isFirstCode = isBeforeFirstCode(last?.lastCodeState);
+    const isTyped = this.newestGiven?.owner === 'next';
     const isTaken = take(quantity);
     this.newestGiven = undefined;
     this.known = undefined;
     if (!isTaken || !quantity) return isTaken;
     // A weight is never that of the next goods, too.
     const isKept = keepsQuantity && !quantity.includes('.');
-    if (isFirstCode) next!.noteTypedFirst();
+    if (isFirstCode) {
+      if (isTyped) next!.noteTypedFirst();
+      else next!.isEnteredFirst = true;
+    }
     if (isKept) this.keptQuantity = quantity;
     else next!.value.set('');
     return true;
@@ -312,16 +316,19 @@ export class TypedNumbers {
 
   /**
    * Asks the user whether a quantity that was entered in the field "Miktar" is the last code's, if a typed number could be, and
-   * returns a promise of true. So it is if he always types behind his codes, as this field stands before them. If it isn't the
-   * last code's, or he closes the question, it stays there, and waits for the next one.
+   * returns a promise of true. So it is if he always types behind his codes, as this field stands before them. If he says that
+   * it is the next code's, he isn't asked about this field again. If it isn't the last code's, or he closes the question, it
+   * stays there, and waits for the next one.
    */
   giveEnteredQuantity(): Promise<boolean> | undefined {
     const { last, next } = this.options;
     const text = next!.value.get().replace('.', decimalMark());
     const owner = this.ownerOf(text);
-    if (!owner || owner === 'next' || last?.lastCodeState !== 'open') return undefined;
-    return askForNumberOwner(text, last, next!, last.lastScan?.name).then(answer => {
+    if (!owner || owner === 'next' || next!.isEnteredFirst || last?.lastCodeState !== 'open')
+      return undefined;
+    return askForNumberOwner(text, last, undefined, last.lastScan?.name).then(answer => {
       if (answer === 'last') this.giveNextQuantityToLast();
+      next!.isEnteredFirst = answer === 'next';
       return true;
     });
   }
