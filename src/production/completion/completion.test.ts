@@ -254,6 +254,11 @@ describe('an order is completed with what was saved', () => {
       null,
     ]);
     expect(completion.lines.values.map(one => Number(one.miktar_gercek))).toEqual([20, 60, 100, 20]);
+    // Weighed to the gram.
+    type(1, '59');
+    ask.mockClear();
+    await completion.complete();
+    expect(ask.mock.calls.join()).not.toContain('59 Adet kaydedilecek');
   });
 
   test('movements that are recorded in the meantime are kept, and the order is not completed before the user has seen them', async () => {

@@ -101,6 +101,8 @@ function withPlannedQuantity(line: OrderToCompleteLine, share = new Big(1)): Ord
 
 /** Smaller differences, as a part of the planned quantity, come from servers that keep fewer decimals. */
 const ROUNDING = 0.001;
+/** What is usually missing at most, as a part of the planned quantity, where somebody has counted or weighed a material. */
+const USUAL_DIFFERENCE = 0.05;
 const isZero = (value: unknown) => toBigOrZero(value).eq(0);
 
 /** Compares the real quantities, in the main unit. */
@@ -151,9 +153,9 @@ export function scaleToProduced(
 }
 
 /**
- * Returns materials of which less was used than the plan gives for what was made, whether somebody has counted them or
- * not: each line as it is (`now`), and as it would be by the plan (`planned`). [] if there are none. `openLines`: of a
- * production order, the lines that can still be completed; others are left out.
+ * Returns materials of which less was used than the plan gives for what was made; those that somebody has counted only if
+ * much is missing: each line as it is (`now`), and as it would be by the plan (`planned`). [] if there are none.
+ * `openLines`: of a production order, the lines that can still be completed; others are left out.
  */
 export function findTooLittleUsed(
   lines: readonly CompletionLine[],
@@ -162,11 +164,15 @@ export function findTooLittleUsed(
   const scaled = scaleToProduced(lines, () => true);
   return lines
     .map((line, at) => [line, scaled[at]!] as const)
-    .filter(([{ values: now }, { values: planned }]) => {
+    .filter(([line, { values: planned }]) => {
+      const { values: now } = line;
+      const tolerance = isUncounted(line)
+        ? toBigOrZero(now.anamiktar_plan).times(ROUNDING)
+        : toBigOrZero(planned.anamiktar_gercek).times(USUAL_DIFFERENCE);
       const lacks = toBigOrZero(planned.anamiktar_gercek).minus(toBigOrZero(now.anamiktar_gercek));
       return (
         lineKind(now) === MATERIAL &&
-        lacks.gt(toBigOrZero(now.anamiktar_plan).times(ROUNDING)) &&
+        lacks.gt(tolerance) &&
         (!openLines || openLines.some(one => sameKey(one._key, now._key)))
       );
     });

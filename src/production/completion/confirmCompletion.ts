@@ -25,9 +25,9 @@ export const describeLine = (line: OrderToCompleteLine): string =>
 const FILL = 'Üretilene göre doldur';
 
 /**
- * Asks the user whether to complete the order if less of a material was used than the plan gives for what was made. A
- * button there fills in all that nobody has counted; each counted material has a button of its own. True without asking
- * if that isn't so. `workOrderLines`: of a production order, the lines of its open work orders.
+ * Asks the user whether to complete the order if too little of a material was used for what was made. A button there
+ * fills in all that nobody has counted; each counted material has a button of its own. True without asking if that isn't
+ * so. `workOrderLines`: of a production order, the lines of its open work orders.
  */
 export function confirmCompletion(
   app: AppServices,
