@@ -98,6 +98,8 @@ interface TypedNumber {
   isReplaced?: boolean;
   /** He doesn't say whose it is once he has scanned the next goods. Called when he has closed the question. */
   giveUp?: () => void;
+  /** He has closed the question, and does so each time. */
+  isGivenUp?: boolean;
 }
 
 /** Somebody who works with one login, at one place after the other. */
@@ -197,10 +199,13 @@ export class Picker {
     const isAboutEarlier = isOffered('Yok say') && !isOffered('Sonraki kod');
     const { number } = this.readAnswer(answers[0] ?? '');
     const hasScannedNext = this.lastScanned !== number?.code && !this.input?.keys.text;
-    const isGivenUp = !isPressing && !!number?.giveUp && hasScannedNext;
+    const isGivenUp = number?.isGivenUp || (!isPressing && !!number?.giveUp && hasScannedNext);
     if (isGivenUp || (isAboutEarlier ? !meant.length : answers.some(this.isOfUnfinishedText))) {
       this.story.push('  closes the question');
-      if (isGivenUp) number.giveUp!();
+      if (isGivenUp) {
+        number!.isGivenUp = true;
+        number!.giveUp!();
+      }
       await act(async () => void layers.leaveTop());
       return;
     }
