@@ -96,7 +96,7 @@ interface TypedNumber {
   behind: string;
   /** He has typed it again since, or another one. */
   isReplaced?: boolean;
-  /** He doesn't say whose it is once he has scanned the next goods. Called when he has closed the question. */
+  /** He doesn't say whose it is once he has scanned the next goods. Called when he closes the question. */
   giveUp?: () => void;
   /** He has closed the question, and does so each time. */
   isGivenUp?: boolean;
@@ -187,7 +187,11 @@ export class Picker {
     return texts.some(text => beginnings.some(beginning => text.startsWith(beginning)));
   };
 
-  /** `isPressing`: he has pressed a button, which does nothing if he closes a question now. */
+  /**
+   * Answers the question that he sees as he means it, or closes it if no answer is right. Does nothing without one, but agrees to
+   * an unusual quantity. `isPressing`: he has pressed a button, which does nothing if he closes a question now, so he gives up no
+   * number.
+   */
   private async answerQuestions({ isPressing = false } = {}): Promise<void> {
     const answers = this.findAnswers();
     const asked = `  asked ${answers.join(' | ')}`;
@@ -199,13 +203,12 @@ export class Picker {
     const isAboutEarlier = isOffered('Yok say') && !isOffered('Sonraki kod');
     const { number } = this.readAnswer(answers[0] ?? '');
     const hasScannedNext = this.lastScanned !== number?.code && !this.input?.keys.text;
-    const isGivenUp = number?.isGivenUp || (!isPressing && !!number?.giveUp && hasScannedNext);
-    if (isGivenUp || (isAboutEarlier ? !meant.length : answers.some(this.isOfUnfinishedText))) {
+    if (!isPressing && number?.giveUp && hasScannedNext) {
+      number.isGivenUp = true;
+      number.giveUp();
+    }
+    if (number?.isGivenUp || (isAboutEarlier ? !meant.length : answers.some(this.isOfUnfinishedText))) {
       this.story.push('  closes the question');
-      if (isGivenUp) {
-        number!.isGivenUp = true;
-        number!.giveUp!();
-      }
       await act(async () => void layers.leaveTop());
       return;
     }

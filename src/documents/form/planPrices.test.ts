@@ -104,8 +104,9 @@ test('a payment plan can be chosen in a new order that the server has sent witho
     if (args?.key === '0' && 'reply' in outcome) delete outcome.reply?.result.m_kalemler;
     return outcome;
   };
-  const options = { without: [...withoutRight] };
-  const { context, session } = await createNewDocumentIn({ callServer }, 'SIP', '2', options);
+  const { context, session } = await createNewDocumentIn({ callServer }, 'SIP', '2', {
+    without: withoutRight,
+  });
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '10' }]);
   await changePaymentPlan(context, wholesale._key);
   expect(formatSum(Number(session.document!.net))).toBe(withPlan);

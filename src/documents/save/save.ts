@@ -112,8 +112,8 @@ export function asksForPayments({ setup, session }: DocumentContext): boolean {
 
 /**
  * Returns whether a stored invoice was paid with its last save, which the server tells: the payment plan can have been
- * removed since. Without an answer, returns whether it had one when it was opened. If it had none, payments only count that
- * name the invoice: others can have slips of their own, and would be entered twice.
+ * removed since. Without an answer, returns whether it had one when it was opened. If it had none, only payments that
+ * name the invoice count: others can have slips of their own, and would be entered twice.
  */
 async function fetchWasPaid({ setup, session, app }: DocumentContext): Promise<boolean> {
   const key = storedKeyOf(setup);

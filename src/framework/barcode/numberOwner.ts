@@ -174,8 +174,10 @@ export const describeLastCode = ({ lastScan }: Pick<LastCode, 'lastScan'>): stri
 export async function askForNumberOwner(
   text: string,
   last: Pick<LastCode, 'lastCodeState' | 'lastScan'>,
-  next: NextQuantity | undefined,
-  lastName = last.lastCodeState === 'removed' ? last.lastScan?.name : undefined,
+  {
+    next,
+    lastName = last.lastCodeState === 'removed' ? last.lastScan?.name : undefined,
+  }: { next?: NextQuantity; lastName?: string },
 ): Promise<NumberOwner | 'nobody' | undefined> {
   const { lastCodeState } = last;
   const canBeLast = ['open', 'inHand', 'removed'].includes(lastCodeState);

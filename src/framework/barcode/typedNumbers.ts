@@ -184,8 +184,9 @@ export class TypedNumbers {
   }
 
   /**
-   * Asks the user what zeros behind a number are that a pause has ended: its end, such as "120", or 0 in its place, as the goods
-   * were wrong. Gives what he means to the number's code. Returns false, and leaves the number, if he closes the question.
+   * Asks the user about zeros that he has typed behind a number after a pause: they are its end, as in "120", or 0 takes its
+   * place, as the goods were wrong. Gives what he means to the number's code. Returns false, and leaves the number, if he closes
+   * the question.
    */
   private async askAboutZeros(zeros: TypedText, number: GivenNumber): Promise<boolean> {
     const texts = [number.text + zeros.text, zeros.text];
@@ -210,8 +211,8 @@ export class TypedNumbers {
   }
 
   /**
-   * Asks the user which of the `meanings` a number such as "12.500" has, if it has several, and for which code it is. Then
-   * gives it to that code. Returns false, and gives it to none, if he closes a question.
+   * Asks the user which of the `meanings` a number such as "12.500" has, and for which code it is, as far as either is unclear.
+   * Then gives it to that code. Returns false, and gives it to none, if he closes a question.
    */
   private async askAndGive(typed: TypedText, meanings: [string, string] | undefined): Promise<boolean> {
     const { text } = typed;
@@ -223,7 +224,7 @@ export class TypedNumbers {
     // The code before it was removed meanwhile, and the next one can't have a quantity.
     if (!owner) showQuantityRefused(text);
     const { last, next } = this.options;
-    const answer = owner === 'ask' ? await askForNumberOwner(text, last!, next!) : (owner ?? 'nobody');
+    const answer = owner === 'ask' ? await askForNumberOwner(text, last!, { next }) : (owner ?? 'nobody');
     if (answer && answer !== 'nobody') this.giveTo(answer, typed, quantity);
     return !!answer;
   }
@@ -315,10 +316,10 @@ export class TypedNumbers {
   }
 
   /**
-   * Asks the user whether a quantity that was entered in the field "Miktar" is the last code's, if a typed number could be, and
-   * returns a promise of true. So it is if he always types behind his codes, as this field stands before them. If he says that
-   * it is the next code's, he isn't asked about this field again. If it isn't the last code's, or he closes the question, it
-   * stays there, and waits for the next one.
+   * Asks the user whether a quantity that was entered in the field "Miktar" is the last code's, and returns a promise of true.
+   * Also asks whoever always types behind his codes, as this field stands before them. Undefined, without a question, if a typed
+   * number couldn't be the last code's, or if `isEnteredFirst` holds. Unless he says that it is the last code's, the quantity
+   * stays there and waits for the next one.
    */
   giveEnteredQuantity(): Promise<boolean> | undefined {
     const { last, next } = this.options;
@@ -326,7 +327,7 @@ export class TypedNumbers {
     const owner = this.ownerOf(text);
     if (!owner || owner === 'next' || next!.isEnteredFirst || last?.lastCodeState !== 'open')
       return undefined;
-    return askForNumberOwner(text, last, undefined, last.lastScan?.name).then(answer => {
+    return askForNumberOwner(text, last, { lastName: last.lastScan?.name }).then(answer => {
       if (answer === 'last') this.giveNextQuantityToLast();
       next!.isEnteredFirst = answer === 'next';
       return true;

@@ -60,7 +60,7 @@ const isRounded = (sent: unknown, stored: unknown): boolean =>
  */
 export const isChangedTo = (sent: unknown, stored: unknown, before: unknown): boolean =>
   isSameValue(sent, stored) ||
-  ([isStoredText, isRounded].some(agree => agree(sent, stored)) && !isSameValue(stored, before));
+  ((isStoredText(sent, stored) || isRounded(sent, stored)) && !isSameValue(stored, before));
 
 /**
  * Returns in how many fields and lines a stored record agrees with what was sent, and in how many it differs: `[5, 1]`.

@@ -148,7 +148,7 @@ export class MovementNumbers {
   private askForOwner = (typed: string, lastName?: string) => {
     const { lastCodeState, lastScan } = this.typedQuantity;
     const last = { lastCodeState, lastScan: this.findProductInHand() ?? lastScan };
-    return askForNumberOwner(formatNumber(typed), last, this.scans.nextQuantity, lastName);
+    return askForNumberOwner(formatNumber(typed), last, { next: this.scans.nextQuantity, lastName });
   };
 
   /**
